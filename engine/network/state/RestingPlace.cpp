@@ -13,6 +13,9 @@ constexpr double kPatience = 1;
 constexpr float kTolerance = 0.2f;  // In metres, and twice as much in radians.
 /// What somebody carries gains a little with each step, before he puts it back.
 constexpr float kLeastSpeed = 0.5f;
+/// What has gone less far between two states, in metres and for its speed, does not move.
+constexpr float kLeastWay = 0.005f;
+constexpr float kLeastShare = 0.5f;
 /// Its owner would have told of any motion by then.
 constexpr double kLongestRound = 0.08;
 
@@ -24,40 +27,48 @@ Rigidbody* FindSimulatedBody(const Component& observed) {
 
 }  // namespace
 
-RestingPlace::Pose RestingPlace::GetGoal(const Component& observed) const {
+BodyMotion RestingPlace::GetGoal(const Component& observed) const {
     const auto* transform = ObjectCast<Transform>(&observed);
     const Transform* parent = transform ? transform->GetParent() : nullptr;
-    return parent ? Pose{parent->TransformPointByChain(m_Pose->position), parent->GetRotation() * m_Pose->rotation}
-                  : *m_Pose;
+    if (!parent) return *m_Told;
+    return {parent->TransformPointByChain(m_Told->position), parent->GetRotation() * m_Told->rotation, {}, {}};
 }
 
-void RestingPlace::Note(Component& observed) {
+void RestingPlace::Note(Component& observed, double sent) {
     Forget();
     Rigidbody* body = FindSimulatedBody(observed);
     if (!body) return;
     if (const auto* transform = ObjectCast<Transform>(&observed)) {
-        m_Pose = {transform->GetLocalPosition(), transform->GetLocalRotation()};
+        m_Told = {transform->GetLocalPosition(), transform->GetLocalRotation(), {}, {}};
         // It is put from place to place, and would fall ever faster in between.
         body->SetVelocity(Vector3f::kZero);
         body->SetAngularVelocity(Vector3f::kZero);
-    } else if (body == &observed && Magnitude(body->GetVelocity()) < kLeastSpeed) {
+        m_IsStill = true;
+    } else if (body == &observed) {
+        // Its owner may hold it up: it then gains speed with each step, before he puts it back.
+        const float speed = Magnitude(body->GetVelocity());
+        const float way = Magnitude(body->GetPosition() - std::exchange(m_LastPlace, body->GetPosition()));
+        const double seconds = std::min(sent - std::exchange(m_LastSent, sent), kLongestRound);
+        m_IsStill = way < kLeastWay + kLeastShare * speed * static_cast<float>(seconds);
+        if (m_IsStill) body->SetVelocity(Vector3f::kZero);
         // What is faster flies on from there, however long the next word takes.
-        m_Pose = {body->GetPosition(), body->GetRotation()};
+        if (m_IsStill || speed < kLeastSpeed)
+            m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
     }
     m_IsAsleep = false;
     m_ToldTime = m_LastTimeThere = GetTimeManager().GetRealtimeSinceStartup();
 }
 
 void RestingPlace::LetGo(Component& observed) {
-    if (Rigidbody* body = m_Pose ? FindSimulatedBody(observed) : nullptr) body->WakeUp();
+    if (Rigidbody* body = m_Told ? FindSimulatedBody(observed) : nullptr) body->WakeUp();
     Forget();
 }
 
 void RestingPlace::BringBack(Component& observed) {
-    Rigidbody* body = m_Pose ? FindSimulatedBody(observed) : nullptr;
+    Rigidbody* body = m_Told ? FindSimulatedBody(observed) : nullptr;
     if (!body) return;
     const double now = GetTimeManager().GetRealtimeSinceStartup();
-    const auto [position, rotation] = GetGoal(observed);
+    const auto [position, rotation, velocity, angularVelocity] = GetGoal(observed);
     const bool isThere = Magnitude(position - body->GetPosition()) < kTolerance &&
                          std::abs(Dot(rotation, body->GetRotation())) > 1 - kTolerance * kTolerance / 2;
     if (!isThere) {
@@ -67,7 +78,7 @@ void RestingPlace::BringBack(Component& observed) {
         body->Sleep();
     } else if (!m_IsAsleep && now - m_ToldTime > kLongestRound) {
         // It has fallen a little since then.
-        if (body != &observed) body->SetPosition(position);
+        if (m_IsStill) body->SetPosition(position);
         body->Sleep();
         m_IsAsleep = true;
     }

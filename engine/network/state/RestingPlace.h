@@ -8,28 +8,38 @@ namespace vexil {
 
 class Component;
 
+struct BodyMotion {
+    Vector3f position;
+    Quaternionf rotation;
+    Vector3f velocity;
+    Vector3f angularVelocity;
+};
+
 /// Where the owner of a body has it at rest. He does not say so again, so what something else has moved here alone,
 /// such as a hero who passes it closer than on his own screen, must find back by itself.
 class RestingPlace {
 public:
-    /// The observed transform or body has just been told its state.
-    void Note(Component& observed);
-    void Forget() { m_Pose.reset(); }
+    /// The observed transform or body has just been told its state, which was sent at that time.
+    void Note(Component& observed, double sent);
+    void Forget() { m_Told.reset(); }
     /// Nobody holds it there any longer.
     void LetGo(Component& observed);
     /// To be called some times a second. What has been elsewhere for a second goes back.
     void BringBack(Component& observed);
 
+    /// What the owner has said of a body that hardly moves; null for any other. The server passes on that and not its
+    /// own copy, which falls between two states if somebody holds the body up.
+    const BodyMotion* GetTold() const { return m_Told ? &*m_Told : nullptr; }
+
 private:
-    struct Pose {
-        Vector3f position;
-        Quaternionf rotation;
-    };
-
     /// In the world.
-    Pose GetGoal(const Component& observed) const;
+    BodyMotion GetGoal(const Component& observed) const;
 
-    std::optional<Pose> m_Pose;  ///< As it is sent: of a transform in its parent's space, of a body in the world's.
+    /// As it is sent: of a transform in its parent's space, of a body in the world's.
+    std::optional<BodyMotion> m_Told;
+    Vector3f m_LastPlace;  ///< Of a body, however fast it is.
+    double m_LastSent = 0;
+    bool m_IsStill = false;  ///< Where it was told to be, however fast.
     double m_ToldTime = 0;
     double m_LastTimeThere = 0;
     bool m_IsAsleep = false;  ///< Since it was told. It may be a crate that somebody carries, and must not fall here.

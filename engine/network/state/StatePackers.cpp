@@ -2,6 +2,7 @@
 
 #include "engine/animation/Animation.h"
 #include "engine/network/manager/NetworkManager.h"
+#include "engine/network/state/RestingPlace.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/Transform.h"
@@ -83,11 +84,10 @@ bool UnpackTransform(Transform& transform, StateSerializer& serializer, double s
     return serializer.HasChanged();
 }
 
-bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent) {
-    Vector3f position = body.GetPosition();
-    Quaternionf rotation = body.GetRotation();
-    Vector3f velocity = body.GetVelocity();
-    Vector3f angularVelocity = body.GetAngularVelocity();
+bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, const BodyMotion* told) {
+    auto [position, rotation, velocity, angularVelocity] =
+        told ? *told
+             : BodyMotion{body.GetPosition(), body.GetRotation(), body.GetVelocity(), body.GetAngularVelocity()};
     serializer.SerializeVector3(position, kVectorEpsilon);
     serializer.SerializeQuaternion(rotation, kRotationEpsilon);
     serializer.SerializeVector3(velocity, kVectorEpsilon);
@@ -152,12 +152,13 @@ StateSerializer* GetBoundSerializer(ManagedObject* bitStream) {
     return SerializerOf(bitStream);
 }
 
-bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info) {
+bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info,
+                        const BodyMotion* told) {
     if (auto* transform = ObjectCast<Transform>(&component)) {
         serializer.IsReading() ? UnpackTransform(*transform, serializer, info.timeStamp)
                                : PackTransform(*transform, serializer);
     } else if (auto* body = ObjectCast<Rigidbody>(&component)) {
-        PackRigidbody(*body, serializer, info.timeStamp);
+        PackRigidbody(*body, serializer, info.timeStamp, told);
     } else if (auto* animation = ObjectCast<Animation>(&component)) {
         PackAnimation(*animation, serializer);
     } else if (auto* script = ObjectCast<MonoBehaviour>(&component)) {

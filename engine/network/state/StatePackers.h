@@ -14,13 +14,14 @@ class Component;
 class MonoBehaviour;
 class Rigidbody;
 class Transform;
+struct BodyMotion;
 
 /// The local position, rotation and scale.
 bool PackTransform(const Transform& transform, StateSerializer& serializer);
 bool UnpackTransform(Transform& transform, StateSerializer& serializer, double sent);
 
-/// The world pose and the two velocities, in either direction.
-bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent);
+/// The world pose and the two velocities, in either direction. `told` is sent in place of the body's own.
+bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, const BodyMotion* told = nullptr);
 
 /// Whether each state is enabled, its weight and its time, in either direction. Both ends must have the same states.
 bool PackAnimation(Animation& animation, StateSerializer& serializer);
@@ -32,6 +33,7 @@ bool SerializeScript(MonoBehaviour& script, StateSerializer& serializer, const N
 StateSerializer* GetBoundSerializer(ManagedObject* bitStream);
 
 /// Runs the packer for the component's class. False if there is none.
-bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info);
+bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info,
+                        const BodyMotion* told = nullptr);
 
 }  // namespace vexil

@@ -78,7 +78,7 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
 
     const PPtr<NetworkView> self = this;
     Component* observed = m_Observed.Dereference();
-    if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID})) {
+    if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, m_RestingPlace.GetTold())) {
         NetLogError(GetInstanceID(),
                     "Network View synchronization of a %s is not supported. Pack its state from a script instead.",
                     observed->GetClassName());
@@ -134,7 +134,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     m_InitialStateReceived |= !isDelta;
     m_LastReceivedState = std::move(record);
     m_RestingPlace.Forget();
-    if (observed = m_Observed.GetIfLoaded(); observed && mayApply) m_RestingPlace.Note(*observed);
+    if (observed = m_Observed.GetIfLoaded(); observed && mayApply) m_RestingPlace.Note(*observed, info.timeStamp);
 }
 
 void NetworkView::ReturnToRestingPlace() {

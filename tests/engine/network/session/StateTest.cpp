@@ -718,6 +718,37 @@ TEST_F(State, WhatRestsWithItsOwnerComesBackToThatPlaceOnEveryScreen) {
     EXPECT_EQ(bodies[0]->GetPosition(), Vector3f(1, 5, 0));
 }
 
+// Between two states the server's copy falls, but the other players are to hear what the owner has said.
+TEST_F(State, WhatAClientHoldsUpDoesNotFallForTheOthers) {
+    Host();
+    Remote& client = AddClient();
+    Remote& other = AddClient();
+    NetworkView& view = AddView(kFirstClients);
+    Rigidbody& body = *AddComponent<Rigidbody>(*view.GetGameObject());
+    view.SetObserved(&body);
+    // Physics has made two steps since he put it back, or three.
+    const std::array speeds = {-0.4f, -0.6f};
+    const auto getHeight = [](float speed) { return 9 + speed / 50; };
+    const auto changeOfHeight = [&](float speed) {
+        return Fields().Changes({kSame, getHeight(speed)}).Bits("00000000000").ToText();
+    };
+    const Lines told = {changeOfHeight(speeds[0]), changeOfHeight(speeds[1])};
+    for (int round = 0; round < 20; ++round) {
+        const float speed = speeds[round % 2];
+        client.Send(Fields()
+                        .Stamp()
+                        .Byte(128)
+                        .View(kFirstClients)
+                        .Changes({0, getHeight(speed), 0, kSame, kSame, kSame, 1, 0, speed, 0})
+                        .Bits("000"));
+        Run(round % 5 == 4 ? 400 : 70);
+        const Lines messages = other.TakeMessages();
+        if (round < 4) continue;
+        EXPECT_NEAR(body.GetPosition().y, 9, 0.05f) << round;
+        for (const std::string& message : messages) EXPECT_THAT(told, testing::Contains(message.substr(24))) << round;
+    }
+}
+
 // Such as a crate that somebody carries, who stands still or walks on.
 TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     Host();
