@@ -41,7 +41,7 @@ public:
         const Vector3f end = m_ToCamera.MultiplyPoint3(particle.position + GetStreak(particle));
         Vector3f along = {end.x - start.x, end.y - start.y, 0};
         if (SqrMagnitude(along) < kTinySquared) along = Vector3f::kXAxis;
-        return Ribbon(start, end, Normalize({-along.y, along.x, 0}) * GetHalfSize(particle, end.z));
+        return Ribbon(particle, start, end, Normalize({-along.y, along.x, 0}));
     }
 
     Quad StreakBackward(const Particle& particle) const {
@@ -49,7 +49,7 @@ public:
         const Vector3f tail = m_ToCamera.MultiplyPoint3(particle.position - GetStreak(particle));
         const Vector3f sight = m_LimitPerDistance != 0 ? head : -Vector3f::kZAxis;
         const Vector3f across = Cross(sight, head - tail);
-        return Ribbon(head, tail, NormalizeSafe({across.x, across.y, 0}) * GetHalfSize(particle, tail.z));
+        return Ribbon(particle, head, tail, NormalizeSafe({across.x, across.y, 0}));
     }
 
 private:
@@ -67,13 +67,16 @@ private:
         return {centre - toBottomRight, centre + toTopRight, centre + toBottomRight, centre - toTopRight};
     }
 
-    static Quad Ribbon(const Vector3f& start, const Vector3f& end, const Vector3f& side) {
-        return {start + side, end + side, end - side, start - side};
+    /// Each end has the width of its own distance, so a streak past the eye tapers.
+    Quad Ribbon(const Particle& particle, const Vector3f& start, const Vector3f& end, const Vector3f& side) const {
+        const Vector3f atStart = side * GetHalfSize(particle, start.z);
+        const Vector3f atEnd = side * GetHalfSize(particle, end.z);
+        return {start + atStart, end + atEnd, end - atEnd, start - atStart};
     }
 
-    /// The camera looks down the negative z axis.
+    /// The camera looks down the negative z axis. What is behind it has no width.
     float GetHalfSize(const Particle& particle, float z) const {
-        return std::min(particle.size, m_LimitAtEye - z * m_LimitPerDistance) * 0.5f;
+        return std::min(particle.size, std::max(0.0f, m_LimitAtEye - z * m_LimitPerDistance)) * 0.5f;
     }
 
     Vector3f GetStreak(const Particle& particle) const {

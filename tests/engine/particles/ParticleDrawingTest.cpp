@@ -91,6 +91,24 @@ TEST_F(ParticleDrawing, NoParticleCoversMoreThanItsShareOfTheViewport) {
     }
 }
 
+TEST_F(ParticleDrawing, AParticleThatIsPartlyOrWhollyBehindTheEyeGetsNoBroader) {
+    struct Case {
+        ParticleLook look;
+        float distance, speed;
+        int least, most;  // Pixels.
+    };
+    for (const Case& c : {Case{{kStretchBackward, 0, 0.1f}, 2, 80, 60, 400},  // A tracer from the viewer's gun.
+                          Case{{kStretchForward, 0, 0.1f}, 2, -80, 60, 400},
+                          Case{{.mode = kHorizontal, .maxParticleSize = 2}, -10, 0, 0, 0}}) {
+        renderer.GetLook() = c.look;
+        ScriptParticle particle = MakeParticle({0.2f, -0.1f, c.distance}, 0.1f, kRed);
+        particle.velocity = {0, 0, c.speed};
+        emitter.WriteParticles(std::array{particle});
+        engine.RunFrames();
+        EXPECT_THAT(std::ranges::count(ReadTarget(), kRed), testing::AllOf(testing::Ge(c.least), testing::Le(c.most)));
+    }
+}
+
 TEST_F(ParticleDrawing, ParticlesAreInPlaceBeforeTheirEmittersFirstFrame) {
     emitter.FindComponent<Transform>()->SetPosition({3, 0, 0});
     emitter.WriteParticles(std::array{MakeParticle({0, 0, 5}, 1, kRed)});
