@@ -172,13 +172,6 @@ bool CharacterSweeper::metSteepGround(const PassResult& result) const {
     return upward > kWallTolerance && upward < rules.slopeLimit;
 }
 
-/// Whoever walks against such an overhang goes along it, as along a wall. A slide below it would wedge him between it
-/// and the floor, to which he has no more room than his skin.
-bool CharacterSweeper::isTooLow(const PhVec3& normal) const {
-    const float upward = normal[volume.upAxis];
-    return upward < -kWallTolerance && (1 + upward) * volume.radius > rules.skinWidth;
-}
-
 void CharacterSweeper::prefetch(const PhBounds3& offsets) {
     geometry.refreshCache(world, volume, volume.computeTemporalBox(offsets, rules.skinWidth));
 }
@@ -186,6 +179,7 @@ void CharacterSweeper::prefetch(const PhBounds3& offsets) {
 CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float shortestMotion) {
     PassResult result;
     PhVec3 motion = pass.motion;
+    PhVec3 lastNormal;
     const float skin = pass.squeezes ? getLeastSkin(volume) : rules.skinWidth;
     uint32_t maxIterations = pass.maxIterations;
     for (uint32_t iteration = 0; iteration < maxIterations; ++iteration) {
@@ -209,9 +203,15 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         const float advance = std::max(contact->distance - skin, 0.0f);
         volume.position = volume.position + path.direction * advance;
 
-        const bool isWall = !pass.fullSlide && (secondTry || (pass.slot == Slot::kSide && isTooLow(contact->normal)));
+        const bool isWall = secondTry && !pass.fullSlide && contact->normal[volume.upAxis] < rules.slopeLimit;
         const PhVec3 normal = isWall ? level(contact->normal).unit() : contact->normal;
-        const PhVec3 slide = slideResponse(path.direction, normal);
+        PhVec3 slide = slideResponse(path.direction, normal);
+        // Between a low ceiling and the ground, say, only the crease is free.
+        if (dot(slide, lastNormal) < -kNormalRounding) {
+            const PhVec3 crease = cross(normal, lastNormal).unit();
+            slide = crease * dot(path.direction, crease);
+        }
+        lastNormal = normal;
         motion = (pass.fullSlide ? slide.unit() : slide) * (path.length - advance);
     }
     return result;

@@ -13,7 +13,7 @@ struct WalkingRules {
 /// Carries out one move by collide and slide. First the character makes way for what has moved into it. Then the volume
 /// is lifted by the step offset, moved sideways and let down again, which takes it over low obstacles. If that leads
 /// onto ground that is too steep, short strides are tried; and what they leave is made without the lift, and with every
-/// slope as a wall.
+/// steep slope as a wall.
 class CharacterSweeper {
 public:
     CharacterSweeper(Surroundings& world, TouchedGeometry& geometry, const WalkingRules& rules,
@@ -93,7 +93,6 @@ private:
     void prefetch(const PhBounds3& offsets);
 
     bool metSteepGround(const PassResult& result) const;
-    bool isTooLow(const PhVec3& overhang) const;
     PhVec3 upBy(float height) const { return PhVec3::unitAxis(volume.upAxis) * height; }
     PhVec3 level(const PhVec3& v) const { return v - upBy(v[volume.upAxis]); }
 

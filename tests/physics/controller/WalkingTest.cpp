@@ -157,18 +157,37 @@ TEST_F(WalkingTest, SlidesPastTheSeamsOfAWallOfBlocks) {
     }
 }
 
-TEST_F(WalkingTest, GoesAlongAnOverhangAtTheHeightOfItsHead) {
+TEST_F(WalkingTest, GoesAlongWhatHangsLow) {
     addFloor();
-    for (const float edge : {1.45f, 1.55f, 1.65f, 1.75f}) {
-        PhShape& balcony = addBlock({{2, edge, -20}, {4, 4, 20}});
-        PhController& character = addCharacter(kCapsule, {1, 1, 0});
-        for (int i = 0; i < 200; ++i) {
-            character.move({0.05f, -0.1f, 0.05f});
-            ASSERT_LT(positionOf(character).x, 2) << edge;
-        }
-        EXPECT_THAT(positionOf(character), IsNear({positionOf(character).x, 1, 10}, 0.1f)) << edge;
+    std::vector<std::pair<PhMat34, PhBoxShapeDesc>> solids;
+    for (const float edge : {1.45f, 1.55f, 1.65f, 1.75f})
+        solids.push_back({{.t = {3, edge + 1, 0}}, PhBoxShapeDesc({1, 1, 20})});
+    // The underside of a ramp.
+    for (const float degrees : {20.0f, 35.0f, 50.0f})
+        solids.push_back({{turn(kAxisZ, -degrees), {4, 0, 0}}, PhBoxShapeDesc({6, 0.1f, 20})});
+    for (const auto& [pose, solid] : solids) {
+        PhShape& low = addStaticShape(pose, solid);
+        PhController& character = addCharacter(kCapsule, {-2.5f, 1, 0});
+        walk(character, {0.05f, -0.1f, 0.05f}, 100);
+        const PhVec3 start = positionOf(character);
+        walk(character, {0.05f, -0.1f, 0.05f}, 100);
+        EXPECT_THAT(positionOf(character), IsNear(start + kAxisZ * 5, 0.1f)) << pose.t;
         manager->releaseController(character);
-        scene->releaseActor(balcony.getActor());
+        scene->releaseActor(low.getActor());
+    }
+}
+
+TEST_F(WalkingTest, GoesUphillAlongAWallThatIsTooHighToClimb) {
+    const PhMat33 slope = turn(kAxisX, -25);
+    addStaticShape({slope}, PhBoxShapeDesc({5, 0.1f, 20}));
+    for (const float height : {0.75f, 0.9f, 1.1f, 3.0f}) {
+        PhShape& wall = addStaticShape({slope, {2, 0, 0}}, PhBoxShapeDesc({1, height, 20}));
+        PhController& character = addCharacter(kCapsule, {0, 1.2f, 0});
+        walk(character, {0.05f, -0.1f, 0.05f}, 200);
+        EXPECT_GT(positionOf(character).z, 7) << height;
+        EXPECT_LT(positionOf(character).x, 1) << height;
+        manager->releaseController(character);
+        scene->releaseActor(wall.getActor());
     }
 }
 
