@@ -15,6 +15,8 @@ struct LowMotion {
 
     PhVec3 way{};  ///< Of the first one's centre, as seen from the second's.
     std::array<Turn, 2> turns{};
+    /// Where the first one may leave to although it has not come from there: up, for what a script moves over a kerb.
+    PhVec3 kerbExit{};
 
     /// Less takes only the ends of what is a thousand times as long as it lies in others anywhere.
     bool isTurning() const {

@@ -13,6 +13,8 @@ namespace {
 
 /// What lies in something else at rest is no deeper in it than this share of the rest depth.
 constexpr float kSlack = 1.3f;
+/// The cosine of the steepest ground.
+constexpr float kLevel = 0.7f;
 
 class ContactList final : public LowContactCallback {
 public:
@@ -110,6 +112,7 @@ private:
     /// Whether the solids were apart along the normal before the last step, but for what they lie in each other.
     bool couldHaveComeIn() const {
         const LowContact& contact = deepest();
+        if (dot(contact.normal, motion.kerbExit) > kLevel) return true;
         const float depth = -contact.separation - kSlack * context.restDepth;
         return depth <= -dot(motion.way, contact.normal) - turnedWay || depth <= measureAdvance(contact.normal, 1);
     }

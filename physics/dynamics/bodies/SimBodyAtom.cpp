@@ -65,7 +65,8 @@ void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
     const PhVec3 shift = newPose.p - pose.p;
     const auto [motion, turn] = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
-    lastMotion = wasPut ? DynVelocity() : DynVelocity{motion + shift, newPose.q == pose.q ? turn : PhVec3()};
+    const bool isPlatform = wasPut && inverseMass.mass == 0;
+    lastMotion = isPlatform ? DynVelocity() : DynVelocity{motion + shift, newPose.q == pose.q ? turn : PhVec3()};
     if (inverseMass.mass == 0 && newPose != pose) trail.add(changes.dynamicsStamp, pose);
     formerPose = pose;
     putStamp = changes.dynamicsStamp;

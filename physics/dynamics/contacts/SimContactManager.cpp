@@ -224,16 +224,20 @@ inline bool SimContactManager::isSettling(const SimGravity& gravity) const {
 /// Nothing where the way that the first has come is not to hold it back.
 inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyAtom* first,
                                                               const SimBodyAtom* second) const {
-    // What has no mass may travel by being put a little farther in every step.
-    const auto wasPut = [](const SimBodyAtom* atom) {
-        return atom && atom->inverseMass.mass != 0 && atom->wasPutElsewhere();
-    };
-    if (settings.noResponse || callback->letsPass() || wasPut(first) || wasPut(second)) return std::nullopt;
+    if (settings.noResponse || callback->letsPass()) return std::nullopt;
     const auto motionOf = [](const SimBodyAtom* atom) { return atom ? atom->getLastMotion() : DynVelocity(); };
     const DynVelocity motion0 = motionOf(first);
     const DynVelocity motion1 = motionOf(second);
-    return LowMotion{motion0.linear - motion1.linear,
+    LowMotion motion{motion0.linear - motion1.linear,
                      {{{SimPoseOf(first).p, motion0.angular}, {SimPoseOf(second).p, motion1.angular}}}};
+    const auto hasMass = [](const SimBodyAtom* atom) { return atom && atom->inverseMass.mass != 0; };
+    const auto wasPut = [&](const SimBodyAtom* atom) { return hasMass(atom) && atom->wasPutElsewhere(); };
+    if (!wasPut(first) && !wasPut(second)) return motion;
+    // What a script puts a little farther has come that way, too, but pushes on what gives way.
+    if ((hasMass(first) && hasMass(second)) || isTooFar(motion.way)) return std::nullopt;
+    const PhVec3 up = -getLoad()->acceleration.linear.unit();
+    motion.kerbExit = getLoad() == first ? up : -up;
+    return motion;
 }
 
 bool SimContactManager::generate(SimThreadContext& thread, const SimGravity& gravity) {

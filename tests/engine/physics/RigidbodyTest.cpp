@@ -570,6 +570,28 @@ TEST_F(Bodies, AKartThatAScriptSteersAtAWallStaysOnItsWheels) {
     }
 }
 
+TEST_F(Bodies, AFastKartThatAScriptDrivesInEachFrameDoesNotGetThroughAWall) {
+    AddGround();
+    const Thing wall = Add<BoxCollider>("Wall", {20, 5, 0}, Motion::kStatic);
+    wall.transform.SetLocalScale({1, 10, 200});
+    for (const float heading : {1.4f, 1.6f}) {
+        const Thing kart = Add<BoxCollider>("Kart", {10, 0.25f, 0}, Motion::kDynamic);
+        kart.transform.SetLocalScale({1, 0.5f, 2});
+        kart.transform.SetRotation(AngleAxis(heading, Vector3f::kYAxis));
+        engine.steps.afterUpdate = [&] {
+            const float way = 15 * GetTimeManager().GetDeltaTime();
+            kart.transform.SetPosition(kart.transform.GetPosition() +
+                                       kart.transform.TransformDirection(Vector3f::kZAxis) * way);
+        };
+        engine.RunFrames(240, 1 / 60.0);
+        engine.steps = {};
+        engine.RunFrames(30, 1 / 60.0);
+        EXPECT_NEAR(kart.transform.GetPosition().x, 18.6f, 0.2f) << heading;
+        EXPECT_NEAR(kart.transform.GetPosition().y, 0.2f, 0.05f) << heading;
+        kart.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, CarsThatScriptsDriveNeitherTurnIntoAWallNorPushEachOtherThroughIt) {
     struct Start {
         Vector3f place;
