@@ -42,7 +42,10 @@ namespace VexilEngine
             GUIStyle horizontalScrollbar, GUIStyle verticalScrollbar) =>
             BeginScrollView(position, scrollPosition, viewRect, false, false, horizontalScrollbar, verticalScrollbar);
 
-        /// <summary>Shows a part of <paramref name="viewRect"/>, with scrollbars where it does not fit.</summary>
+        /// <summary>
+        /// Shows a part of <paramref name="viewRect"/>, with scrollbars where it does not fit. <see cref="GUIStyle.none"/>
+        /// hides a bar: the view still scrolls up and down, but not sideways.
+        /// </summary>
         public static Vector2 BeginScrollView(Rect position, Vector2 scrollPosition, Rect viewRect,
             bool alwaysShowHorizontal = false, bool alwaysShowVertical = false, GUIStyle horizontalScrollbar = null,
             GUIStyle verticalScrollbar = null, GUIStyle background = null)
@@ -130,10 +133,15 @@ namespace VexilEngine
 
             bar = view.verticalBar;
             rect = new Rect(clip.xMax + bar.margin.left, clip.y, bar.fixedWidth, clip.height);
-            if (view.showVertical)
+            if (view.showVertical && bar != GUIStyle.none)
+            {
                 result.y = VerticalScrollbar(rect, scroll.y, clip.height, 0f, view.viewRect.height, bar);
+            }
             else
+            {
                 SkipScrollbar();
+                result.y = Mathf.Clamp(scroll.y, 0f, Mathf.Max(0f, view.viewRect.height - clip.height));
+            }
             return result;
         }
 

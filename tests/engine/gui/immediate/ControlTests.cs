@@ -178,6 +178,19 @@ public class ControlTests : GUITest
         Check.Equal(new Vector2(0, 30), scroll);
     }
 
+    public IEnumerator AViewWithoutScrollbarsStillScrolls()
+    {
+        var scroll = new Vector2(0, 30);
+        yield return Draw(() =>
+        {
+            scroll = GUI.BeginScrollView(Area, scroll, new Rect(0, 0, 95, 300), GUIStyle.none, GUIStyle.none);
+            GUI.EndScrollView();
+        });
+        Check.Equal(new Vector2(0, 30), scroll);
+        yield return Show(() => scroll.y = 999);
+        Check.Equal(new Vector2(0, 300 - Area.height), scroll);
+    }
+
     public IEnumerator AScrollViewClipsToWhatItsBarsLeaveAndFollowsTheWheel()
     {
         Vector2 scroll = Vector2.zero;
