@@ -22,7 +22,8 @@ public:
     /// Plays the whole length from bytes that must outlive the sound, and that it will not `lock`.
     void pointTo(const uint8_t* bytes) { m_Borrowed = bytes; }
 
-    /// Opens up to `size` stored bytes at `offset` for reading and writing. Channels hear silence until `unlock`.
+    /// Opens up to `size` stored bytes at `offset` for reading and writing. Channels hear silence until `unlock`, so
+    /// whoever records into what is playing holds `System::lockDSP` meanwhile.
     CHIME_RESULT lock(uint32_t offset, uint32_t size, std::span<uint8_t>& bytes);
     void unlock();
 
