@@ -168,9 +168,10 @@ TEST_F(MixerTest, TheLeastImportantVoiceIsTakenAndItsHandleGoesStale) {
     while (channels.size() < kChannelCount) channels.push_back(play());
     channels[2].setMode(kMode3D);
     channels[2].set3DAttributes({0, 0, 10}, nullptr);
+    channels[3].setMute(true);
     channels[5].setPriority(200);
 
-    for (const int victim : {5, 2, 0}) {
+    for (const int victim : {5, 3, 2, 0}) {
         channels.push_back(play());
         EXPECT_EQ(channels[victim].stop(), kInvalidHandle) << victim;
         EXPECT_EQ(system.getChannelsPlaying(), kChannelCount);
@@ -306,6 +307,12 @@ TEST_F(MixerTest, TheMixerRunsOnWhileTheRolloffCallbackDoes) {
     channel.setMode(kModeLoopOff);
     channel.setPosition(95, kTimeFrames);
     EXPECT_EQ(channel.setPaused(true), kInvalidHandle);
+
+    // Who ends a sound may be gone before it is.
+    play(steady, kModeLoop | kMode3D | kModeRolloffCallback).setEnd(system.getDSPClock() + 1000);
+    mixes.clear();
+    system.update();
+    EXPECT_TRUE(mixes.empty());
 }
 
 TEST_F(MixerTest, AChannelsEffectsHearItAloneAndLeaveWithIt) {
