@@ -196,11 +196,11 @@ void SimD6AngularRows::addConeLimit(const PhQuat& swing) const {
 
 void SimD6AngularRows::addLimitIfNear(int end, const PhVec3& axis, float room, float margin,
                                       const DynD6Limit& limit) const {
-    // What is far out of a hard limit comes back slowly, as the swing may turn the twist over in one step. A hinge has
-    // no swing, and a knee under a falling body would go on bending the wrong way.
+    // What is far out of a hard limit comes back slowly if the swing is free, as that may turn the twist over in one
+    // step. Otherwise the knees of a figure that falls on its feet would go on bending the wrong way.
     constexpr float kMostCorrected = -0.01f;
-    const bool isHinge = rows.layout.lockedAngularCount == 2;
-    const float error = limit.spring != 0 || isHinge ? room : std::max(room, kMostCorrected);
+    const bool swingsFreely = rows.is(kSwing1, kFree) || rows.is(kSwing2, kFree);
+    const float error = limit.spring == 0 && swingsFreely ? std::max(room, kMostCorrected) : room;
     if (room >= margin) return;
     SimSoftRow& row = addTurn(axis, error);
     rows.makeLimit(row, limit);

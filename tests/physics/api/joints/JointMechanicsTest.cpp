@@ -588,6 +588,23 @@ TEST_F(JointTest, ABallJointKeepsToItsConeAndItsTwistLimits) {
     EXPECT_THAT(box.getGlobalOrientation(), IsNear(PhMat33(expected), 0.03f));
 }
 
+TEST_F(JointTest, ABallJointThatABlowHasTurnedTooFarComesBackAtOnce) {
+    scene->setGravity({});
+    PhActor& arm = addBox({});
+    auto desc = describe<PhSphericalJointDesc>(nullptr, &arm);
+    desc.swingLimit.value = 0.3f;
+    desc.twistLimit = {{-0.3f}, {0.3f}};
+    desc.flags = {PhSphericalFlag::kSwingLimit, PhSphericalFlag::kTwistLimit};
+    scene->createJoint(desc);
+    for (const PhVec3& axis : {kAxisX, kAxisZ}) {
+        arm.setGlobalOrientationQuat(PhQuat::fromAxisAngle(axis, 1));
+        arm.setAngularVelocity({});
+        run(25);
+        const PhVec3 across = cross(axis, kAxisY);
+        EXPECT_LT(std::acos(dot(across, arm.getGlobalOrientation() * across)), 0.35f);
+    }
+}
+
 TEST_F(JointTest, ATwistLimitAddsNoEnergyHoweverFarTheJointSwings) {
     scene->setGravity({});
     RandomGeometry random;
