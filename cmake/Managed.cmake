@@ -17,6 +17,10 @@ file(MAKE_DIRECTORY ${VEXIL_MANAGED_DIR} ${VEXIL_AOT_DIR})
 # Scripts evaluate float expressions in double precision and round once, when the result is stored.
 set(VEXIL_MONO_OPTIONS -O=-float32)
 
+# Generic code that several types share takes a structure such as a pair of numbers out of another one at the wrong place
+# if it crosses a boundary of eight bytes. So small ones start at a multiple of their size, here and in the player.
+set(VEXIL_MONO_ENVIRONMENT MONO_THREADS_SUSPEND=preemptive MONO_DEBUG=align-small-structs)
+
 # The runtime cannot make trampolines as it goes, and aborts when the stock compiled into mscorlib is used up. Every
 # kind of coroutine that has run keeps a few, and every kind of structure in a collection, so the default of 512 for
 # interface calls and for generic ones is too tight for a long sitting.
@@ -30,7 +34,7 @@ function(vexil_compile_ahead_of_time name)
     add_custom_command(
         OUTPUT ${object}
         COMMAND ${CMAKE_COMMAND} -E make_directory ${assemblerFiles}
-        COMMAND ${CMAKE_COMMAND} -E env MONO_PATH=${VEXIL_MANAGED_DIR} MONO_THREADS_SUSPEND=preemptive
+        COMMAND ${CMAKE_COMMAND} -E env MONO_PATH=${VEXIL_MANAGED_DIR} ${VEXIL_MONO_ENVIRONMENT}
                 ${MONO} ${VEXIL_MONO_OPTIONS} ${ARGN}
                 --aot=full,static,${VEXIL_AOT_TRAMPOLINES},temp-path=${assemblerFiles},outfile=${object}
                 ${VEXIL_MANAGED_DIR}/${name}.dll > ${VEXIL_AOT_DIR}/${name}.log

@@ -45,8 +45,11 @@ void ConfigureRuntime() {
     // The collector stops threads with signals, so engine threads may block anywhere without telling it. The
     // ahead-of-time code is compiled for this mode.
     setenv("MONO_THREADS_SUSPEND", "preemptive", true);
-    // A native crash is the engine's to report: no debugger, and no dump files.
-    setenv("MONO_DEBUG", "no-gdb-backtrace", false);
+    // A native crash is the engine's to report: no debugger, and no dump files. Small structures lie as in the
+    // ahead-of-time code, whatever else the user asks for.
+    const char* userOptions = std::getenv("MONO_DEBUG");
+    setenv("MONO_DEBUG", (std::string(userOptions ? userOptions : "no-gdb-backtrace") + ",align-small-structs").c_str(),
+           true);
     setenv("MONO_CRASH_NOFILE", "1", false);
     mono_set_signal_chaining(true);
     // An exception that a thread of a script's own does not catch ends that thread, not the game.

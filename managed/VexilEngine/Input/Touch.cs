@@ -1,6 +1,9 @@
+using System.Runtime.InteropServices;
+
 namespace VexilEngine
 {
     /// <summary>One finger on the screen. The fields mirror the engine's touch record.</summary>
+    [StructLayout(LayoutKind.Sequential, Pack = 4)]
     public struct Touch
     {
         private int m_FingerId;

@@ -39,6 +39,15 @@ public class ValueTypeTests : ScriptTest
             new BoneWeight { boneIndex0 = 1, boneIndex1 = 2, weight3 = 1 }.GetHashCode());
     }
 
+    public void GenericCodeReadsSmallPairsInsideOtherStructures()
+    {
+        var frontier = new Frontier<(int, int)>();
+        frontier.Add((2, 3), 1.5f);
+        Check.Equal((2, 3), frontier.GetNearest());
+        var owners = new Dictionary<(int, (float, Space)), string> { [(1, (0.5f, Space.Self))] = "hero" };
+        Check.True(owners.ContainsKey((1, (0.5f, Space.Self))));
+    }
+
     public void IndexersCheckTheirRange()
     {
         Check.Throws<IndexOutOfRangeException>(() => Vector3.zero[-1].ToString());
@@ -87,5 +96,14 @@ public class ValueTypeTests : ScriptTest
         Collect<(T, byte)>(depth - 1);
         Collect<(T, double)>(depth - 1);
         Collect<(string, T)>(depth - 1);
+    }
+
+    private class Frontier<T>
+    {
+        private readonly List<KeyValuePair<float, T>> cells = new List<KeyValuePair<float, T>>();
+
+        public void Add(T cell, float distance) => cells.Add(new KeyValuePair<float, T>(distance, cell));
+
+        public T GetNearest() => cells[0].Value;
     }
 }

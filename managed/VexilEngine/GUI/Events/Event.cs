@@ -4,7 +4,7 @@ using System.Runtime.InteropServices;
 namespace VexilEngine
 {
     /// <summary>One input, layout or repaint event. The fields mirror the engine's record.</summary>
-    [StructLayout(LayoutKind.Sequential)]
+    [StructLayout(LayoutKind.Sequential, Pack = 4)]
     public sealed class Event
     {
         private EventType m_Type;
