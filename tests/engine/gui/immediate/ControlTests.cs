@@ -181,14 +181,17 @@ public class ControlTests : GUITest
     public IEnumerator AViewWithoutScrollbarsStillScrolls()
     {
         var scroll = new Vector2(0, 30);
+        float height = 300;
         yield return Draw(() =>
         {
-            scroll = GUI.BeginScrollView(Area, scroll, new Rect(0, 0, 95, 300), GUIStyle.none, GUIStyle.none);
+            scroll = GUI.BeginScrollView(Area, scroll, new Rect(0, 0, 95, height), GUIStyle.none, GUIStyle.none);
             GUI.EndScrollView();
         });
         Check.Equal(new Vector2(0, 30), scroll);
         yield return Show(() => scroll.y = 999);
         Check.Equal(new Vector2(0, 300 - Area.height), scroll);
+        yield return Show(() => height = 50);
+        Check.Equal(Vector2.zero, scroll);
     }
 
     public IEnumerator AScrollViewClipsToWhatItsBarsLeaveAndFollowsTheWheel()
