@@ -8,6 +8,8 @@
 #include <regex>
 #include <set>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "base/text/Strings.h"
 
@@ -119,22 +121,66 @@ std::string ChooseLeast(const std::string& text) {
     return std::regex_replace(text, pattern, "$1$2$3");
 }
 
-/// What waits beyond the edge of the view, or unseen over it, for a script to bring it in: menus and dialogues. The
-/// renderer would lay it over the page.
-std::string HideWaiting(const std::string& text) {
-    static const std::string fixed = R"re(position\s{0,4}:\s{0,4}fixed\b)re", more = R"re([^{}<>"]{0,400})re",
-                             hidden = R"re((?:transform\s{0,4}:\s{0,4}translate(?:x|y|3d)?\([^()]{0,20}?\b1\d\d%)re"
-                                      R"re(|(?:opacity|width|height)\s{0,4}:\s{0,4}0(?![\d.])))re";
-    static const std::regex pattern(
-        R"re(([;{"'\s])(?=)re" + fixed + more + "[;\\s]" + hidden + "|" + hidden + more + "[;\\s]" + fixed + ")",
-        std::regex::icase | std::regex::optimize);
-    return std::regex_replace(text, pattern, "$1display: none !important; ");
-}
-
 /// Lets the rules in a layer count as all others. The renderer would pass over them.
 std::string OpenLayers(const std::string& text) {
     static const std::regex pattern(R"re(@layer\b[^;{}]{0,100}(?=\{))re", std::regex::icase | std::regex::optimize);
     return std::regex_replace(text, pattern, "@media all");
+}
+
+/// Writes what a rule asks of the view's size in the way that the renderer knows. It would take `(width >= 48rem)` for
+/// met, and show on a phone what is meant for a wide screen.
+std::string SpellOutSizes(std::string text) {
+    static const std::pair<std::regex, const char*> replacements[] = {
+        {std::regex(R"re(\(\s{0,4}([\d.]{1,9}r?[a-z]{2})\s{0,4}<=?\s{0,4}(width|height)\b)re"), "(min-$2: $1) and ($2"},
+        {std::regex(R"re(\(\s{0,4}(width|height)\s{0,4}>=?)re"), "(min-$1:"},
+        {std::regex(R"re(\(\s{0,4}(width|height)\s{0,4}<=?)re"), "(max-$1:"},
+        {std::regex(R"re((\(\s{0,4}m(?:in|ax)-(?:width|height)\s{0,4}:\s{0,4}[\d.]{1,9})rem\b)re"), "$1em"}};
+    for (const auto& [pattern, replacement] : replacements) text = std::regex_replace(text, pattern, replacement);
+    return text;
+}
+
+/// The parts of a value such as `0 var(--gap, 1em)`.
+std::vector<std::string> SplitValue(const std::string& value) {
+    std::vector<std::string> parts(1);
+    int depth = 0;
+    for (const char c : value) {
+        depth += (c == '(') - (c == ')');
+        if (depth > 0 || !std::isspace(static_cast<uint8_t>(c))) {
+            parts.back() += c;
+        } else if (!parts.back().empty()) {
+            parts.emplace_back();
+        }
+    }
+    if (parts.size() > 1 && parts.back().empty()) parts.pop_back();
+    return parts;
+}
+
+/// Names the sides of a box, where a style goes by the direction of text or gives all distances from the edges at once.
+/// The renderer knows neither.
+std::string NameSides(const std::string& text) {
+    static const std::regex pattern(
+        R"re(([;{"'\s])(?:(margin-|padding-|inset-)(?:(inline)|block)(?:(-start)|(-end))?|inset)\s{0,4}:)re"
+        R"re(([^;{}"'<>!]{1,120})(\s{0,4}!\s{0,4}important)?(?=[;}"']))re",
+        std::regex::icase | std::regex::optimize);
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
+        const bool isAll = !(*match)[2].matched, isInline = (*match)[3].matched;
+        const std::string property = isAll || ToLowerString(match->str(2)) == "inset-" ? "" : match->str(2);
+        const std::vector<std::string> values = SplitValue(match->str(6));
+        std::vector<const char*> sides{"top", "right", "bottom", "left"};
+        if (!isAll) sides = isInline ? std::vector{"left", "right"} : std::vector{"top", "bottom"};
+        result.append(rest, (*match)[1].second);
+        for (size_t side = 0; side < sides.size(); ++side) {
+            if ((*match)[side == 0 ? 5 : 4].matched) continue;
+            // A side that is left out is as wide as the one across.
+            const size_t across = side == 3 && values.size() > 1 ? 1 : 0;
+            result +=
+                property + sides[side] + ": " + values[side < values.size() ? side : across] + match->str(7) + "; ";
+        }
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
 }
 
 /// Puts the text that is to stand before or after an element into the quotes that the renderer knows.
@@ -283,8 +329,8 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
-    const std::string text = QuoteContent(
-        OpenLayers(HideWaiting(MeasureInLetters(ChooseLeast(ChooseValues(original, FindVariables(original)))))));
+    const std::string text = QuoteContent(SpellOutSizes(
+        OpenLayers(NameSides(MeasureInLetters(ChooseLeast(ChooseValues(original, FindVariables(original))))))));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

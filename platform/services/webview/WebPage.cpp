@@ -169,6 +169,24 @@ void MendOpacity(litehtml::element& box) {
     SetStyle(box, style.c_str());
 }
 
+/// Whether it lies unseen over the page or beyond the edge of the view, until a pointer or a script brings it in: a
+/// hint, a menu or a dialogue.
+bool IsWaiting(const litehtml::element& element) {
+    const litehtml::element_position place = element.get_element_position();
+    if (place < litehtml::element_position_absolute) return false;
+    const auto isZero = [&](const char* property) {
+        float value;
+        return std::sscanf(GetStyle(element, property).c_str(), "%f", &value) == 1 && value == 0;
+    };
+    // One that fades in by itself is meant to be seen.
+    if (isZero("opacity") && GetStyle(element, "animation").empty() && GetStyle(element, "animation-name").empty())
+        return true;
+    if (place != litehtml::element_position_fixed) return false;
+    static const std::regex outside(R"re(translate(?:x|y|3d)?\([^()]{0,20}?\b1\d\d%)re",
+                                    std::regex::icase | std::regex::optimize);
+    return isZero("width") || isZero("height") || std::regex_search(GetStyle(element, "transform"), outside);
+}
+
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
 /// that the parent is in.
 bool MendFlow(litehtml::element& parent) {
@@ -182,6 +200,7 @@ bool MendFlow(litehtml::element& parent) {
             MendShape(*child);
             MendOpacity(*child);
         }
+        if (IsWaiting(*child)) SetStyle(*child, "display: none !important");
         if (child->is_white_space()) lastItem.reset();
         if (!IsInFlow(*child)) {
             MendFlow(*child);
@@ -223,6 +242,70 @@ litehtml::size MeasureOverflow(litehtml::element& box) {
     content.width -= box.get_position().width + box.padding_right();
     content.height -= box.get_position().height + box.padding_bottom();
     return content;
+}
+
+/// Puts right the size of boxes whose padding and border are a part of it. The renderer adds them to each height, and
+/// to a share of the width if the box has a place of its own. False if there is none.
+bool MendSizes(litehtml::element& root) {
+    bool hasMended = false;
+    const auto shrink = [&](litehtml::element& box, const char* property, int size, int excess) {
+        const std::string value = GetStyle(box, property);
+        char* unit = nullptr;
+        const float number = std::strtof(value.c_str(), &unit);
+        if (number <= 0 || excess <= 0 || size <= excess) return;
+        const float rest = size - excess + 0.5f;  // The renderer cuts off fractions.
+        SetStyle(box, Format("%s: %g%s !important", property, number * rest / size, unit).c_str());
+        hasMended = true;
+    };
+    for (const auto& box : root.select_all("*")) {
+        if (GetStyle(*box, "box-sizing") != "border-box") continue;
+        const litehtml::position size = box->get_position();
+        const litehtml::margins borders = box->get_borders();
+        litehtml::size content;
+        for (int i = 0; i < static_cast<int>(box->get_children_count()); ++i) {
+            if (IsInFlow(*box->get_child(i))) box->get_child(i)->calc_document_size(content);
+        }
+        const int spare = size.height - content.height;
+        shrink(*box, "height", size.height,
+               std::min(box->padding_top() + box->padding_bottom() + borders.height(), spare));
+        if (box->get_element_position() >= litehtml::element_position_absolute &&
+            GetStyle(*box, "width").ends_with('%'))
+            shrink(*box, "width", size.width, box->padding_left() + box->padding_right() + borders.width());
+    }
+    return hasMended;
+}
+
+/// Breaks the lines of a text that has a place in another box, such as a caption on a picture, at that box's edge. The
+/// renderer leaves out how far in it starts. False if there is none.
+bool KeepInside(litehtml::element& root) {
+    constexpr int kNarrowest = 60;  // What has no more room is meant to stick out.
+    bool hasMended = false;
+    for (const auto& box : root.select_all("*")) {
+        const bool hasOwnWidth = box->get_element_position() < litehtml::element_position_absolute ||
+                                 !GetStyle(*box, "width").empty() ||
+                                 box->get_white_space() == litehtml::white_space_nowrap;
+        if (hasOwnWidth) continue;
+        const bool isFixed = box->get_element_position() == litehtml::element_position_fixed;
+        litehtml::element::ptr outer = box->parent();
+        while (outer && outer->parent() &&
+               (isFixed || outer->get_element_position() == litehtml::element_position_static))
+            outer = outer->parent();
+        if (!outer) continue;
+        const int around = box->padding_left() + box->padding_right() + box->get_borders().width();
+        const int left = box->get_placement().x - box->padding_left() - box->border_left();
+        const int outerLeft = outer->get_placement().x - outer->padding_left();
+        const int outerWidth = outer->get_position().width + outer->padding_left() + outer->padding_right();
+        const int width = box->get_position().width + around;
+        // One that is moved back later would grow by that.
+        const bool isMoved = !GetStyle(*box, "transform").empty();
+        int room = outerWidth;
+        if (!isMoved) room = GetStyle(*box, "right").empty() ? outerLeft + outerWidth - left : left + width - outerLeft;
+        if ((room >= width && !isMoved) || room < kNarrowest) continue;
+        const int included = GetStyle(*box, "box-sizing") == "border-box" ? 0 : around;
+        SetStyle(*box, Format("max-width: %dpx !important", room - included).c_str());
+        hasMended = true;
+    }
+    return hasMended;
 }
 
 /// Lets the lines in a box break that should not.
@@ -285,9 +368,8 @@ bool MoveByOwnSize(litehtml::element& root) {
             left = std::max(left, std::min(-place.x, 0));
             top = std::max(top, std::min(-place.y, 0));
         }
-        SetStyle(
-            *element,
-            Format("max-width: 100%%; margin-left: %dpx !important; margin-top: %dpx !important", left, top).c_str());
+        if (!GetStyle(*element, "width").empty()) SetStyle(*element, "max-width: 100%");
+        SetStyle(*element, Format("margin-left: %dpx !important; margin-top: %dpx !important", left, top).c_str());
         hasMoved = true;
     }
     return hasMoved;
@@ -420,6 +502,8 @@ void WebPage::LayOut(Vector2f viewSize) {
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
+    if (layout.document->root() && MendSizes(*layout.document->root())) layout.document->render(size.width);
+    if (layout.document->root() && KeepInside(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MendScrolling(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MoveByOwnSize(*layout.document->root())) layout.document->render(size.width);
     std::vector<CellPicture> pictures;

@@ -227,6 +227,23 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div style='position: fixed; top: 0'>d</div>"},
         {"<b style='display: inline-block; background: red; padding: calc(1em + 2px) calc(2em + 2px)'>a",
          "<b style='display: inline-block; background: red; padding: 1em 2em'>a"},
+        {"a<b style='position: absolute; opacity: 0; background: red'>b</b>", "a"},
+        {"<b style='position: absolute; opacity: 0; animation: fade 1s forwards'>a", "<b style='position: absolute'>a"},
+        {"<style>* { box-sizing: border-box }</style><div style='position: relative; width: 200px; height: 60px'>"
+         "<p style='position: absolute; bottom: 0; left: 0; margin: 0; width: 100%; height: 50%; "
+         "padding: 5px; background: red'>a",
+         "<div style='padding: 30px 0 0; width: 200px'><p style='margin: 0; padding: 5px; height: 20px; background: "
+         "red'>a"},
+        {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
+         "left: 20px'>Low tide and high tide",
+         "<div style='padding-left: 20px; width: 79px'><b>Low tide and high tide"},
+        {"<style>p { margin-block: 0 9px !important; padding-inline-start: 20px; color: red } div { inset: 0 0 0 9px; "
+         "position: absolute; background: blue }</style><p>a<div>",
+         "<style>p { margin: 0 0 9px; padding-left: 20px; color: red } div { top: 0; right: 0; bottom: 0; left: 9px; "
+         "position: absolute; background: blue }</style><p>a<div>"},
+        {"<style>@media (width >= 48rem) { p { color: red } } @media (min-width: 48rem) { p { color: red } } "
+         "@media (300px <= width < 30rem) { p { margin: 0 } }</style><p>a",
+         "<p style='margin: 0'>a"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
