@@ -629,6 +629,35 @@ TEST_F(JointTest, ATwistLimitAddsNoEnergyHoweverFarTheJointSwings) {
     for (const auto& [pair, energy] : pairs) EXPECT_LT(pair.energy(), 1.1f * energy + 0.01f);
 }
 
+TEST_F(JointTest, AChainWithTwistLimitsSwingsNoHigherThanItFell) {
+    RandomGeometry random;
+    std::vector<std::array<PhActor*, 2>> chains;
+    for (int i = 0; i < 100; ++i) {
+        const PhVec3 place(0, 0, 10.0f * i);
+        const std::array links{&addBox(place + kAxisX, {}), &addBox(place + kAxisX * 3, {})};
+        for (const int link : {0, 1}) {
+            auto desc = describe<PhSphericalJointDesc>(link ? links[0] : nullptr, links[link],
+                                                       place + kAxisX * (2.0f * link), random.direction());
+            desc.flags = PhSphericalFlag::kTwistLimit;
+            desc.twistLimit = {{-0.7f}, {0.7f}};
+            scene->createJoint(desc);
+        }
+        chains.push_back(links);
+    }
+    std::vector<float> most(chains.size());
+    for (int step = 0; step < 250; ++step) {
+        run(1);
+        for (size_t i = 0; i < chains.size(); ++i) {
+            float energy = 0;
+            for (const PhActor* link : chains[i]) {
+                energy += link->computeKineticEnergy() + link->getMass() * 9.81f * offsetOf(*link).y;
+            }
+            most[i] = std::max(most[i], energy / chains[i][0]->getMass());
+        }
+    }
+    EXPECT_LT(std::ranges::max(most), 1);
+}
+
 TEST_F(JointTest, ASoftTwistLimitGivesInProportionToTheTorque) {
     scene->setGravity({});
     BodyDescriptor damped = kRestless;
