@@ -16,6 +16,8 @@ constexpr float kLeastSpeed = 0.5f;
 /// What has gone less far between two states, in metres and for its speed, does not move.
 constexpr float kLeastWay = 0.005f;
 constexpr float kLeastShare = 0.5f;
+/// What is slower may yet roll on, and would do so by jerks if it stopped after each state.
+constexpr float kLeastGain = 0.15f;
 /// Its owner would have told of any motion by then.
 constexpr double kLongestRound = 0.08;
 
@@ -50,7 +52,7 @@ void RestingPlace::Note(Component& observed, double sent) {
         const float way = Magnitude(body->GetPosition() - std::exchange(m_LastPlace, body->GetPosition()));
         const double seconds = std::min(sent - std::exchange(m_LastSent, sent), kLongestRound);
         m_IsStill = way < kLeastWay + kLeastShare * speed * static_cast<float>(seconds);
-        if (m_IsStill) body->SetVelocity(Vector3f::kZero);
+        if (m_IsStill && speed > kLeastGain) body->SetVelocity(Vector3f::kZero);
         // What is faster flies on from there, however long the next word takes.
         if (m_IsStill || speed < kLeastSpeed)
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
