@@ -1,5 +1,6 @@
 #include "engine/network/state/RestingPlace.h"
 
+#include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/time/TimeManager.h"
@@ -45,16 +46,15 @@ void RestingPlace::Note(Component& observed, double sent) {
         // It is put from place to place, and would fall ever faster in between.
         body->SetVelocity(Vector3f::kZero);
         body->SetAngularVelocity(Vector3f::kZero);
-        m_IsStill = true;
     } else if (body == &observed) {
         // Its owner may hold it up: it then gains speed with each step, before he puts it back.
         const float speed = Magnitude(body->GetVelocity());
         const float way = Magnitude(body->GetPosition() - std::exchange(m_LastPlace, body->GetPosition()));
         const double seconds = std::min(sent - std::exchange(m_LastSent, sent), kLongestRound);
-        m_IsStill = way < kLeastWay + kLeastShare * speed * static_cast<float>(seconds);
-        if (m_IsStill && speed > kLeastGain) body->SetVelocity(Vector3f::kZero);
+        const bool isStill = way < kLeastWay + kLeastShare * speed * static_cast<float>(seconds);
+        if (isStill && speed > kLeastGain) body->SetVelocity(Vector3f::kZero);
         // What is faster flies on from there, however long the next word takes.
-        if (m_IsStill || speed < kLeastSpeed)
+        if (isStill || speed < kLeastSpeed)
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
     }
     m_IsAsleep = false;
@@ -71,8 +71,16 @@ void RestingPlace::BringBack(Component& observed) {
     if (!body) return;
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     const auto [position, rotation, velocity, angularVelocity] = GetGoal(observed);
-    const bool isThere = Magnitude(position - body->GetPosition()) < kTolerance &&
-                         std::abs(Dot(rotation, body->GetRotation())) > 1 - kTolerance * kTolerance / 2;
+    Vector3f away = body->GetPosition() - position;
+    if (!m_IsAsleep) {
+        // What is held up here falls until it is put to sleep: far, if a frame takes long or time runs fast.
+        const Vector3f gravity = GetPhysicsManager().GetGravity();
+        const Vector3f down = NormalizeSafe(gravity);
+        const float seconds = static_cast<float>(now - m_ToldTime) * GetTimeManager().GetTimeScale();
+        away -= down * std::clamp(Dot(away, down), 0.0f, Magnitude(gravity) * seconds * seconds / 2);
+    }
+    const bool isThere =
+        Magnitude(away) < kTolerance && std::abs(Dot(rotation, body->GetRotation())) > 1 - kTolerance * kTolerance / 2;
     if (!isThere) {
         if (now - m_LastTimeThere < kPatience) return;
         body->SetPosition(position);
@@ -80,7 +88,7 @@ void RestingPlace::BringBack(Component& observed) {
         body->Sleep();
     } else if (!m_IsAsleep && now - m_ToldTime > kLongestRound) {
         // It has fallen a little since then.
-        if (m_IsStill) body->SetPosition(position);
+        body->SetPosition(position);
         body->Sleep();
         m_IsAsleep = true;
     }

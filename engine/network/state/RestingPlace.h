@@ -39,7 +39,6 @@ private:
     std::optional<BodyMotion> m_Told;
     Vector3f m_LastPlace;  ///< Of a body, however fast it is.
     double m_LastSent = 0;
-    bool m_IsStill = false;  ///< Where it was told to be, however fast.
     double m_ToldTime = 0;
     double m_LastTimeThere = 0;
     bool m_IsAsleep = false;  ///< Since it was told. It may be a crate that somebody carries, and must not fall here.

@@ -124,6 +124,8 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer) {
         serializer.SerializeFloat(playbacks.back().time, kAnimationEpsilon);
     }
 
+    // What this peer has queued while the object was its own is over.
+    if (serializer.MayApply() && all.size() != states.size()) animation.Stop();
     for (size_t i = 0; serializer.MayApply() && i < states.size(); ++i) {
         states[i]->SetEnabled(playbacks[i].isEnabled);
         states[i]->SetWeight(playbacks[i].weight);

@@ -8,6 +8,7 @@
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/lifetime/Levels.h"
+#include "engine/scene/time/TimeManager.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/engine/network/session/NetworkFixture.h"
@@ -771,6 +772,12 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
         tell(0.1f * round);
         Run(70);
     }
+    // Time may run fast, and it then falls further until it is stopped.
+    GetTimeManager().SetTimeScale(3);
+    Run(300);
+    EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.01f);
+    EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f);
+    GetTimeManager().SetTimeScale(1);
     for (const int seconds : {0, 1, 2, 5}) {
         // Once, something here knocks it down.
         if (seconds == 2) byPlace.SetPosition({3, 5, 0});
@@ -828,6 +835,15 @@ TEST_F(State, OthersSeeWhatPlaysThoughMoreIsQueuedAndThenThatToo) {
         EXPECT_NEAR(copy.FindStateByName(playing)->GetTime(), milliseconds * 0.001, 0.02);
         for (const auto& state : AnimationStates(source.GetStates())) state->Stop();
     }
+
+    // Once it is somebody else's, it plays what he says, and nothing that was queued before.
+    copy.Play("attack");
+    for (const char* next : {"attack", "idle"}) copy.Play(next, PlayMode::kQueue);
+    source.Stop();
+    SendState();
+    Mirror(client);
+    Run(1500);
+    EXPECT_FALSE(copy.IsPlaying());
 }
 
 TEST_F(State, OthersSeeAClipInFullWhileItFadesIntoItself) {
