@@ -13,6 +13,9 @@ constexpr float kWallTolerance = CharacterSweeper::kNormalRounding;
 /// The radius of the ball that feels for the tread of a stair, as a share of the capsule's.
 constexpr float kFeelerShare = 0.02f;
 
+/// The cosine between two normals from which on they are those of one surface, which has no crease.
+constexpr float kSameSurface = 0.99f;
+
 /// A stride that takes no stair for a slope, in radii of the capsule.
 constexpr float kShortStride = 0.25f;
 constexpr float kMostStrides = 16;
@@ -106,7 +109,8 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
 
     // What the lift runs into may leave room below, as a door does. So the first try is a silent one.
     PhVec3d lifted = volume.position;
-    Pass sidePass{.motion = side, .slot = Slot::kSide, .maxIterations = kSlideIterations};
+    Pass sidePass{
+        .motion = side, .slot = Slot::kSide, .maxIterations = kSlideIterations, .climbsSteepSlopes = !handleSlope};
     PassResult sideways = sweepPass(sidePass);
     if (sideways.collided && !secondTry) {
         if (step > 0 && getsFartherFrom(start, sidePass, dot(volume.position - lifted, side))) {
@@ -118,7 +122,6 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         sideways = sweepPass(sidePass);
     }
     flags.set(ControllerCollisionFlag::kSides, sideways.collided);
-    const bool steepSide = handleSlope && metSteepGround(sideways);
 
     // A box that heads straight for a seam may meet the hidden end of the next piece first, and take the wall for a
     // corner. Only a true corner also stops it when it keeps to the wall.
@@ -133,14 +136,14 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
     // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the
     // ground ahead. On a flight of stairs that is the next edge.
     bool steepBelow = handleSlope && metSteepGround(downward);
-    if (steepBelow && !steepSide && looksAhead) {
+    if (steepBelow && looksAhead) {
         const PhVec3d landed = std::exchange(volume.position, beforeFall);
         steepBelow = !landsOnRimOfTread(geometry, volume, fall + step, rules) &&
                      !findsFootingAhead(side.unit() * volume.radius, step);
         volume.position = landed;
     }
 
-    if (!secondTry) return steepSide || steepBelow ? std::nullopt : std::optional(flags);
+    if (!secondTry) return steepBelow ? std::nullopt : std::optional(flags);
     if (steepBelow) {
         volume.position = beforeFall;
         slideDown(fall);
@@ -203,11 +206,13 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         const float advance = std::max(contact->distance - skin, 0.0f);
         volume.position = volume.position + path.direction * advance;
 
-        const bool isWall = secondTry && !pass.fullSlide && contact->normal[volume.upAxis] < rules.slopeLimit;
+        const float upward = contact->normal[volume.upAxis];
+        const bool isWall = !pass.fullSlide && upward < rules.slopeLimit &&
+                            (secondTry || (!pass.climbsSteepSlopes && upward > kWallTolerance));
         const PhVec3 normal = isWall ? level(contact->normal).unit() : contact->normal;
         PhVec3 slide = slideResponse(path.direction, normal);
         // Between a low ceiling and the ground, say, only the crease is free.
-        if (dot(slide, lastNormal) < -kNormalRounding) {
+        if (dot(slide, lastNormal) < -kNormalRounding && dot(normal, lastNormal) < kSameSurface) {
             const PhVec3 crease = cross(normal, lastNormal).unit();
             slide = crease * dot(path.direction, crease);
         }

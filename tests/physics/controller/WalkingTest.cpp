@@ -191,6 +191,24 @@ TEST_F(WalkingTest, GoesUphillAlongAWallThatIsTooHighToClimb) {
     }
 }
 
+TEST_F(WalkingTest, GoesUpstairsAlongARail) {
+    addFloor();
+    for (int i = -5; i < 25; ++i) {
+        const float front = 0.3f * i;
+        const float top = 0.2f * std::max(i + 1, 0);
+        addBlock({{-2, -1, front}, {1, top, front + 0.3f}});
+        addBlock({{1, -1, front}, {1.2f, top + 0.9f, front + 0.3f}});
+    }
+    for (const float push : {0.01f, 0.03f, 0.05f}) {
+        PhController& character =
+            addCharacter(kCapsule, {0.4f, 1, -1}, [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
+        walk(character, {push, -0.1f, 0.05f}, 150);
+        EXPECT_GT(positionOf(character).z, 5) << push;
+        EXPECT_LT(positionOf(character).x, 0.7f) << push;
+        manager->releaseController(character);
+    }
+}
+
 TEST_F(WalkingTest, StandsStillWhenItPressesIntoACorner) {
     addFloor();
     for (const float opening : {60.0f, 90.0f, 120.0f}) {
