@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 #include <regex>
 #include <set>
 #include <string_view>
@@ -125,6 +126,40 @@ std::string ChooseLeast(const std::string& text) {
 std::string OpenLayers(const std::string& text) {
     static const std::regex pattern(R"re(@layer\b[^;{}]{0,100}(?=\{))re", std::regex::icase | std::regex::optimize);
     return std::regex_replace(text, pattern, "@media all");
+}
+
+/// Computes lengths such as `calc(var(--space) * 4)`, by which whole sites are spaced. The renderer knows no products.
+std::string MultiplyVariables(const std::string& text) {
+    static const std::regex definition(R"re((--[\w-]{1,40})\s{0,4}:\s{0,4}([\d.]{1,9})(px|r?em)\s{0,4}[;}])re",
+                                       std::regex::optimize);
+    static const std::regex product(R"re(calc\(\s{0,4}var\((--[\w-]{1,40})\)\s{0,4}\*\s{0,4}(-?[\d.]{1,9})\s{0,4}\))re",
+                                    std::regex::optimize);
+    if (text.find("calc(") == std::string::npos) return text;
+    std::map<std::string, std::pair<float, std::string>> lengths;
+    const std::sregex_iterator end;
+    for (std::sregex_iterator match(text.begin(), text.end(), definition); match != end; ++match)
+        lengths.try_emplace(match->str(1), std::strtof(match->str(2).c_str(), nullptr), match->str(3));
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(rest, text.end(), product); match != end; ++match) {
+        const auto length = lengths.find(match->str(1));
+        if (length == lengths.end()) continue;
+        const auto& [size, unit] = length->second;
+        result.append(rest, (*match)[0].first);
+        result += Format("%g%s", size * std::strtof(match->str(2).c_str(), nullptr), unit.c_str());
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
+}
+
+/// Takes `:is()` and `:where()` off the selectors in them, where these mean the same without. The renderer would pass
+/// over the rule.
+std::string OpenSelectors(const std::string& text) {
+    static const std::regex whole(R"re(([{},;>\s]):(?:is|where)\(([^(){}<]{1,300})\)(?=\s{0,4}[,{]))re",
+                                  std::regex::optimize);
+    static const std::regex single(R"re(:(?:is|where)\(\s{0,4}([.#:\[][^(){}<>,\s]{1,100})\s{0,4}\))re",
+                                   std::regex::optimize);
+    return std::regex_replace(std::regex_replace(text, single, "$1"), whole, "$1$2");
 }
 
 /// Writes what a rule asks of the view's size in the way that the renderer knows. It would take `(width >= 48rem)` for
@@ -329,8 +364,9 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
-    const std::string text = QuoteContent(SpellOutSizes(
-        OpenLayers(NameSides(MeasureInLetters(ChooseLeast(ChooseValues(original, FindVariables(original))))))));
+    const std::string computed = ChooseLeast(MultiplyVariables(ChooseValues(original, FindVariables(original))));
+    const std::string text =
+        QuoteContent(SpellOutSizes(OpenSelectors(OpenLayers(NameSides(MeasureInLetters(computed))))));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

@@ -244,6 +244,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>@media (width >= 48rem) { p { color: red } } @media (min-width: 48rem) { p { color: red } } "
          "@media (300px <= width < 30rem) { p { margin: 0 } }</style><p>a",
          "<p style='margin: 0'>a"},
+        {"<style>:root { --space: .25rem } p { padding: calc(var(--space) * 4); background: red }</style><p>a",
+         "<p style='padding: 16px; background: red'>a"},
+        {"<style>:where(p, b) { color: red } b:is(.new) { color: blue }</style><p>a<b class=new>b",
+         "<p style='color: red'>a<b style='color: blue'>b"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
