@@ -59,6 +59,16 @@ TEST_F(CharacterControllerTest, ClimbsWhatItsNewStepOffsetAllows) {
     EXPECT_NEAR(Walk(30).y, 0.7f + 1.08f, 1e-3f);
 }
 
+TEST_F(CharacterControllerTest, DoesNotRunUpABlockThatIsTooHigh) {
+    character.SetRadius(0.25f);
+    AddBlock({5, 0.235f, 0}, {8, 0.47f, 4});
+    for (int i = 0; i < 30; ++i) {
+        hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0.19f, -0.1f, 0.06f));
+        engine.RunFrames(1);
+        ASSERT_LT(hero.transform.GetPosition().y, 1.2f) << i;
+    }
+}
+
 TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     AddBlock({3, 2, 0}, {1, 4, 4});
     character.Teleport({6, 1.08f, 0});
