@@ -237,9 +237,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
          "left: 20px'>Low tide and high tide",
          "<div style='padding-left: 20px; width: 79px'><b>Low tide and high tide"},
-        {"<style>p { margin-block: 0 9px !important; padding-inline-start: 20px; color: red } div { inset: 0 0 0 9px; "
+        {"<style>p { margin-block: 0 9px !important; padding-inline-start: 20px; color: red } div { inset: 0 9px 0; "
          "position: absolute; background: blue }</style><p>a<div>",
-         "<style>p { margin: 0 0 9px; padding-left: 20px; color: red } div { top: 0; right: 0; bottom: 0; left: 9px; "
+         "<style>p { margin: 0 0 9px; padding-left: 20px; color: red } div { top: 0; right: 9px; bottom: 0; left: 9px; "
          "position: absolute; background: blue }</style><p>a<div>"},
         {"<style>@media (width >= 48rem) { p { color: red } } @media (min-width: 48rem) { p { color: red } } "
          "@media (300px <= width < 30rem) { p { margin: 0 } }</style><p>a",
@@ -248,6 +248,12 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p style='padding: 16px; background: red'>a"},
         {"<style>:where(p, b) { color: red } b:is(.new) { color: blue }</style><p>a<b class=new>b",
          "<p style='color: red'>a<b style='color: blue'>b"},
+        {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
+         "right: 20px'>Low tide and high tide",
+         "<div style='padding-left: 20px; width: 79px'><b>Low tide and high tide"},
+        {"<div style='position: relative; box-sizing: border-box; height: 40px; padding: 9px'><p style='position: "
+         "absolute; bottom: 0; left: 0; margin: 0; width: 50px; height: 20px; background: red'>",
+         "<div style='padding-top: 20px'><p style='margin: 0; width: 50px; height: 20px; background: red'>"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
