@@ -22,9 +22,19 @@ int getFirmness(const SimSolverSide& side) {
     return !side.body->isMovable ? 2 : side.atom->wasJustPut() ? 1 : 0;
 }
 
+/// Positive if the first pushes the other. Of two cars that scripts put farther it is the heavier.
+int getLead(const SimSolverSide& one, const SimSolverSide& other) {
+    const int lead = getFirmness(one) - getFirmness(other);
+    if (lead != 0 || getFirmness(one) != 1) return lead;
+    constexpr float kClearlyHeavier = 2;
+    const float inverse = one.atom->inverseMass.mass;
+    const float otherInverse = other.atom->inverseMass.mass;
+    return (otherInverse > kClearlyHeavier * inverse) - (inverse > kClearlyHeavier * otherInverse);
+}
+
 Push pushOf(const SimRun& run) {
     const auto& [side0, side1, threshold] = run.pair;
-    const int lead = getFirmness(side1) - getFirmness(side0);
+    const int lead = getLead(side1, side0);
     if (run.kind != SimRowKind::kPatch || lead == 0) return {};
     const bool pushes0 = lead > 0;
     const PhVec3 normal = toVec3(static_cast<const SimPatch&>(run).normal);
@@ -46,7 +56,7 @@ bool areOpposed(const PhBounds3& directions, const PhBounds3& others) {
 
 }  // namespace
 
-void SimPushers::add(const SimRun& run, const SimSolverBody& world) {
+void SimPushers::add(const SimRun& run, SimSolverBody& world) {
     const bool isOfWorld = run.pair.side0.body == &world || run.pair.side1.body == &world;
     // A door on its hinges holds against any push.
     if (isOfWorld && run.kind == SimRowKind::kLock) find(world, 0).pushes = {PhVec3(-1), PhVec3(1)};
@@ -54,11 +64,15 @@ void SimPushers::add(const SimRun& run, const SimSolverBody& world) {
     const bool isWorld = side && side->body == &world;
     if (!isAside && (!bears || isWorld)) return;
     Pusher& pusher = find(*side->body, isWorld ? 0 : side->atom->getPoseStamp());
-    if (isAside) pusher.pushes.include(direction);
+    if (isAside) {
+        pusher.pushes.include(direction);
+        const SimSolverSide& pushed = side == &run.pair.side0 ? run.pair.side1 : run.pair.side0;
+        pusher.lightest = std::max(pusher.lightest, pushed.body->inverseMass.mass);
+    }
     pusher.bears |= bears;
 }
 
-SimPushers::Pusher& SimPushers::find(const SimSolverBody& body, SimStamp lastMoved) {
+SimPushers::Pusher& SimPushers::find(SimSolverBody& body, SimStamp lastMoved) {
     const auto found = std::ranges::find(pushers, &body, &Pusher::body);
     return found != pushers.end() ? *found : pushers.emplace_back(Pusher{&body, lastMoved});
 }
@@ -71,8 +85,17 @@ bool SimPushers::findYielding() {
             return isFirmer && areOpposed(pusher.pushes, other.pushes);
         });
         isAnyYielding |= pusher.isYielding;
+        if (pusher.isYielding) pusher.yield();
     }
     return isAnyYielding;
+}
+
+/// The passes would not tell a heavy car in time that the light crate before it has no room.
+void SimPushers::Pusher::yield() {
+    auto& [mass, inertia] = body->inverseMass;
+    if (mass == 0 || mass >= lightest) return;
+    inertia *= lightest / mass;
+    mass = lightest;
 }
 
 bool SimPushers::yields(const SimRun& run) const {

@@ -14,7 +14,7 @@ class SimPushers {
 public:
     /// Begins an island.
     void clear() { pushers.clear(); }
-    void add(const SimRun& run, const SimSolverBody& world);
+    void add(const SimRun& run, SimSolverBody& world);
     /// To be called once all runs of the island are added. Tells whether any of them yields.
     bool findYielding();
     /// Whether the run is the push of one that yields.
@@ -22,15 +22,18 @@ public:
 
 private:
     struct Pusher {
-        const SimSolverBody* body;
+        SimSolverBody* body;
         SimStamp lastMoved;        ///< Never, for the world.
         PhBounds3 pushes{{}, {}};  ///< Of their directions.
         bool bears = false;        ///< Whether bodies stand on it.
         bool isYielding = false;
+        float lightest = 0;  ///< The inverse mass of the lightest body that it pushes aside.
+
+        void yield();  ///< It counts as no heavier than that.
     };
 
     /// Adds the body if it is new.
-    Pusher& find(const SimSolverBody& body, SimStamp lastMoved);
+    Pusher& find(SimSolverBody& body, SimStamp lastMoved);
 
     LowArray<Pusher> pushers;
 };

@@ -651,6 +651,10 @@ TEST_F(Bodies, ACarThatAScriptDrivesPushesCratesUpToAWallAndNotIntoIt) {
             };
             engine.RunFrames(120, 1 / 30.0);
             engine.steps = {};
+            engine.RunFrames(1, 1 / 30.0);
+            // The fastest is turned aside, and then stands beside the crate.
+            const float farthest = speed < 10 ? 16.8f : 18.8f;
+            EXPECT_LT(car.transform.GetPosition().x, farthest) << mass << " kg at " << speed << " m/s";
             for (const Thing& thing : {crate, car}) thing.gameObject.DeactivateComponents();
         }
     }
