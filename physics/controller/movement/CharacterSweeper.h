@@ -74,6 +74,7 @@ private:
     /// Takes what still presses on the character out of `displacement`, and tells from where that came.
     ControllerCollisionFlags makeWay(PhVec3& displacement);
     PhVec3 findPush(const SweptContact& contact, float approach) const;
+    PhVec3 findWayAside(std::span<const PhVec3> pushes) const;
     void stepOut();
     void riseWithGround();
     Room findRoom(const SweptVolume& wanted, bool mustFit);

@@ -59,6 +59,23 @@ PhVec3 CharacterSweeper::getOutOf(const PhVec3& normal, float depth) const {
     return isGround(normal) ? upBy(depth / normal[volume.upAxis]) : normal * depth;
 }
 
+/// A wall that leans back, as a blade or the side of a ship does, pushes along the ground. Along its normal it would
+/// lift who stands before it higher and higher, and in the end over it. Only between walls that lean apart the way out
+/// is up.
+PhVec3 CharacterSweeper::findWayAside(std::span<const PhVec3> pushes) const {
+    std::vector<PhVec3> asides(pushes.begin(), pushes.end());
+    for (PhVec3& push : asides) {
+        const PhVec3 aside = level(push);
+        const float share = dot(aside, aside) / dot(push, push);
+        if (share > kLeastLift) push = aside / share;
+    }
+    const PhVec3 way = findWayOut(asides);
+    const float tolerance = geometry.getInset(volume);
+    const bool isOut = std::ranges::all_of(
+        asides, [&](const PhVec3& push) { return dot(way, push.unit()) > push.length() - tolerance; });
+    return isOut ? way : findWayOut(pushes);
+}
+
 PhVec3 CharacterSweeper::findPush(const SweptContact& contact, float approach) const {
     const bool isLifted = isGround(contact.normal);
     if (!isLifted && isStoppedByCharacters(contact.shape)) return {};
@@ -83,7 +100,7 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
             const PhVec3 push = findRest(contact, approach);
             if (!push.isZero()) {
                 pushes.push_back(push);
-                wayOut = findWayOut(pushes);
+                wayOut = round == 0 ? findWayAside(pushes) : findWayOut(pushes);
             }
             return wayOut;
         });
@@ -155,7 +172,15 @@ void CharacterSweeper::stepOut() {
 void CharacterSweeper::riseWithGround() {
     const PhVec3d start = volume.position;
     sweepPass({.motion = upBy(rules.stepOffset), .slot = Slot::kUp, .obstacles = Obstacles::kStatic});
-    sweepPass({.motion = start - volume.position, .slot = Slot::kDown, .obstacles = Obstacles::kStatic});
+    const PhVec3d lifted = volume.position;
+    Pass down{.motion = start - lifted, .slot = Slot::kDown, .obstacles = Obstacles::kStatic};
+    const PassResult landing = sweepPass(down);
+    if (landing.shapeNormal && !isGround(*landing.shapeNormal)) {
+        // There is less than a skin to a wall that pushes it. That is no reason to climb one that leans back.
+        volume.position = lifted;
+        down.squeezes = true;
+        sweepPass(down);
+    }
     if ((volume.position - start)[volume.upAxis] < minDistance) volume.position = start;
 }
 

@@ -420,6 +420,47 @@ TEST_F(MovingWorldTest, APloughPushesItAlongInItsAcuteCorner) {
     }
 }
 
+TEST_F(MovingWorldTest, ABladeThatLeansBackPushesItAlongTheGroundAndATroughLiftsIt) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        for (const Drive driven : kDrives) {
+            for (const float lean : {0.2f, 0.7f}) {
+                SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", drive "
+                                                << static_cast<int>(driven) << ", lean " << lean);
+                PhActor& blade = addMover(driven, {{-0.1f, -0.8f, -2}, {0.1f, 0.8f, 2}});
+                blade.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisZ, lean)), {-2, 0.9f, 0}});
+                if (driven == Drive::kStatic) expectReport("Static actor moved", PhErrorCode::kWarning);
+                PhController& character = addCharacter(kind, kAxisY);
+                for (int i = 0; i < 120; ++i) {
+                    drive(blade, driven, kAxisX * 0.03f);
+                    // As somebody falls who has just been stopped by the ground.
+                    character.move({0, -0.003f, 0});
+                    ASSERT_NEAR(positionOf(character).y, 1, 0.03f) << i;
+                }
+                EXPECT_GT(positionOf(character).x, 1.6f);
+
+                manager->releaseController(character);
+                scene->releaseActor(blade);
+            }
+        }
+
+        PhActor* const sides[] = {&addKinematic({}, PhBoxShapeDesc({0.1f, 3, 2})),
+                                  &addKinematic({}, PhBoxShapeDesc({0.1f, 3, 2}))};
+        PhController& character = addCharacter(kind, {0, 7, 0});
+        for (int i = 0; i < 200; ++i) {
+            const PhVec3 keel{0, 5 + 0.1f * static_cast<float>(std::max(i - 100, 0)), 0};
+            for (const int side : {0, 1}) {
+                const PhMat33 turn(PhQuat::fromAxisAngle(kAxisZ, side ? -0.6f : 0.6f));
+                sides[side]->setGlobalPose({turn, keel + turn * PhVec3(0, 3, 0)});
+            }
+            character.move({0, -0.05f, 0});
+            ASSERT_GT(positionOf(character).y, keel.y + 1) << "kind " << static_cast<int>(kind) << ", " << i;
+        }
+        manager->releaseController(character);
+        for (PhActor* side : sides) scene->releaseActor(*side);
+    }
+}
+
 TEST_F(MovingWorldTest, KeepsItsFootingOnASeesaw) {
     const PhVec3 axis = (kAxisX + kAxisZ).unit();
     for (const PhControllerType kind : kKinds) {
