@@ -79,7 +79,8 @@ void Cache::AddFolder(const std::string& folder, uint64_t size) {
     const int64_t time = ReadCacheInfoFile(folder).value_or(CacheInfo()).time;
     const std::lock_guard lock(m_Mutex);
     Forget(folder);
-    if (time > 0 && time < std::time(nullptr) - m_ExpirationSeconds) {
+    const bool hasExpired = time > 0 && time < std::time(nullptr) - m_ExpirationSeconds;
+    if (hasExpired && !IsFileOrDirectoryInUse(folder)) {
         DeleteFileOrDirectory(folder);
     } else {
         m_Entries.insert({time, {folder, size, GetVersionOfFolder(folder)}});

@@ -38,7 +38,7 @@ public:
     /// or null.
     const char* MoveIn(const std::string& temporaryFolder, const DownloadKey& key, uint64_t size);
 
-    /// Registers a complete folder, or deletes it if it has expired.
+    /// Registers a complete folder, or deletes it if it has expired and is not in use.
     void AddFolder(const std::string& folder, uint64_t size);
 
     /// Deletes the oldest folders that are not in use until so many bytes are free; none if that would not be enough.

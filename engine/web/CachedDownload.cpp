@@ -19,7 +19,9 @@ std::shared_ptr<CachedDownload> CachedDownload::Open(const DownloadKey& key) {
     for (const std::shared_ptr<Cache>& cache : caches) {
         const std::string folder = cache ? cache->GetFolder(key) : std::string();
         if (const auto shared = gDownloadsInUse.find(folder); shared != gDownloadsInUse.end()) {
-            return shared->second.lock();
+            const std::shared_ptr download = shared->second.lock();
+            download->OfferFiles(folder);
+            return download;
         }
         if (std::optional info = folder.empty() ? std::nullopt : ReadCacheInfoFile(folder)) {
             std::shared_ptr<CachedDownload> download(new CachedDownload(std::move(*info)));
@@ -40,10 +42,14 @@ bool CachedDownload::Use(const std::string& folder) {
     std::vector<std::string> names = m_Info.files;
     std::erase_if(names, [](const std::string& name) { return !IsCacheFileName(name); });
     if (!AddFiles(names)) return false;
+    OfferFiles(folder);
+    return true;
+}
+
+void CachedDownload::OfferFiles(const std::string& folder) const {
     for (const auto& [name, path] : GetPaths()) {
         AccessPersistentManager().SetDownloadedFile(path, AppendPathName(folder, name));
     }
-    return true;
 }
 
 CachedDownload::~CachedDownload() {

@@ -80,6 +80,17 @@ TEST_F(CacheTest, TheOldestPackagesThatAreNotInUseMakeRoom) {
     for (const char* name : {"first", "third", "fourth"}) EXPECT_TRUE(CachedDownload::Open({name})) << name;
 }
 
+TEST_F(CacheTest, OfLevelsWithOneNameThatOfThePackageOpenedLastLoads) {
+    UseCache(1 << 20);
+    for (const char* player : {"Ann", "Ben"}) ASSERT_TRUE(Unpack(PackOneFile(10, "BuildPlayer-Castle"), {{player}}));
+    std::vector<std::shared_ptr<CachedDownload>> open;
+    for (const char* player : {"Ann", "Ben", "Ann"}) {
+        open.push_back(CachedDownload::Open({player}));
+        EXPECT_EQ(m_Persistent.FindStreamedFile("BuildPlayer-Castle"),
+                  open.back()->GetPaths().at("BuildPlayer-Castle"));
+    }
+}
+
 TEST_F(CacheTest, AFailedDownloadLeavesTheCacheAsItWas) {
     EXPECT_STREQ(Unpack(PackOneFile(10), {{"pack"}})->GetError(), web_errors::kCannotWriteFile) << "without a cache";
 
@@ -166,6 +177,13 @@ TEST_F(CacheTest, AnInformationFileCountsOnlyWhenWholeAndRecent) {
     EXPECT_THAT(info.files, ElementsAre("a", "b"));
 
     Cache& cache = UseCache(100);
+    {
+        File user;
+        ASSERT_TRUE(user.Open(m_UserFolder / "pack@3/__info", File::Mode::kRead));
+        ASSERT_TRUE(user.Lock(File::LockMode::kShared, /*block=*/false));
+        cache.AddFolder(m_UserFolder / "pack@3", 10);
+        EXPECT_EQ(cache.GetBytesUsed(), 10u) << "a level that is played does not lose its files";
+    }
     cache.AddFolder(m_UserFolder / "pack@3", 10);
     EXPECT_EQ(cache.GetBytesUsed(), 0u);
     EXPECT_FALSE(IsDirectoryCreated(m_UserFolder / "pack@3"));
