@@ -19,9 +19,13 @@ struct LowContact {
     float separation = 0;   ///< Negative by the depth when the shapes penetrate.
     uint32_t feature0 = 0;  ///< Which part of the first shape is touched; 0 for a shape without parts.
     uint32_t feature1 = 0;
+    /// From there to where the second shape was touched, if that was earlier in the step.
+    PhVec3 gap{};
 
     /// The same contact for the shapes in the other order.
-    [[nodiscard]] constexpr LowContact swapped() const { return {point, -normal, separation, feature1, feature0}; }
+    [[nodiscard]] constexpr LowContact swapped() const {
+        return {point + gap, -normal, separation, feature1, feature0, -gap};
+    }
 };
 
 /// A contact without its normal: the point, with the separation in the last lane.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "physics/collision/LowContactCache.h"
 #include "physics/collision/RimRule.h"
@@ -57,6 +58,8 @@ public:
           contacts(methodContext.threadCache.entryContacts) {}
 
     void findContacts() {
+        if (g0.type == LowGeometryType::kSphere && g1.type == LowGeometryType::kSphere && motion.kerbExit.isZero())
+            return findContactOfBalls();
         if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
             const PhVec3 inward = overshoot.unit();
             const float depth = overshoot.length() + measureAdvance(-inward, 1);
@@ -74,6 +77,34 @@ public:
 
 private:
     using Poses = std::array<LowCachedTransform, 2>;
+
+    /// Balls push each other along the line on which they first touched. At the end of a fast step it is quite another.
+    void findContactOfBalls() {
+        const PhVec3 overshoot = std::exchange(context.pairCache.overshoot, {});
+        if (!touchesBefore({}, now)) return;
+        LowContact& contact = contacts[0];
+        const PhVec3 offset = now[0].t - now[1].t;
+        const float reach = g0.radius + g1.radius;
+        if (!overshoot.isZero()) {
+            contact.normal = -overshoot.unit();
+        } else if (const float share = findShareSinceTouch(offset, reach); share < 1) {
+            contact.normal = (offset - motion.way * share).unit();
+        }
+        contact.separation = dot(offset, contact.normal) - reach;
+        contact.point = now[0].t - contact.normal * g0.radius;
+        contact.gap = contact.normal * reach - offset;
+        // Once their centres have passed each other, the shortest way out would be on through.
+        if (contact.separation < -reach) context.pairCache.overshoot = contact.normal * contact.separation;
+    }
+
+    /// Which share of the last step two balls have spent in each other.
+    float findShareSinceTouch(const PhVec3& offset, float reach) const {
+        constexpr float kRounding = 1e-3f;
+        const float squaredWay = motion.way.lengthSquared();
+        const float along = dot(offset, motion.way);
+        const float root = std::sqrt(square(along) + squaredWay * (square(reach) - offset.lengthSquared()));
+        return (along + root) / squaredWay - kRounding;
+    }
 
     /// Finds the contacts that the solids would have, turned like this, if the first had not come the last stretch of
     /// its way, and deepens them by that.

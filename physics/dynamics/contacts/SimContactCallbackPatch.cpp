@@ -64,6 +64,7 @@ void SimContactCallbackPatch::addContact(const LowContact& contact) {
     group.points[place] = LowContactPoint{contact.point.x, contact.point.y, contact.point.z, contact.separation};
     group.features[place] = {contact.feature0, contact.feature1};
     if (isSwapped) std::swap(group.features[place][0], group.features[place][1]);
+    group.gap = contact.gap;
 }
 
 void SimContactCallbackPatch::addContacts(const PhVec3& normal, std::span<const LowContactPoint> points) {
@@ -272,6 +273,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         row.points = group.points;
         row.startImpulses = std::bit_cast<Float4>(group.impulses);
         row.normal = group.normal;
+        row.gap = group.gap;
         row.count = group.count;
         row.impulses = &group.impulses;
     }

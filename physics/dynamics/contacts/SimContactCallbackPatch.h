@@ -36,6 +36,7 @@ private:
 
         std::array<LowContactPoint, kGroupSize> points{};
         PhVec3 normal;
+        PhVec3 gap{};
         int count = 0;
         std::array<float, kGroupSize> impulses{};
         uint32_t next = kNoGroup;                               ///< In the same patch.

@@ -23,6 +23,7 @@ PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const L
     const Int4 counts = groups.gather(&SimPatchGroup::count);
     count = groups.largest(&SimPatchGroup::count);
     normal = groups.gather(&SimPatchGroup::normal);
+    const Vec3x4 position1 = bodies1.position - groups.gather(&SimPatchGroup::gap);
     const Float4 maxPartingSpeed = patches.gather(&SimPatch::maxPartingSpeed);
     const auto startImpulses = groups.gatherEach(&SimPatchGroup::startImpulses);
     const Float4 linearMobility = dot(normal, normal) * (bodies0.inverseMass + bodies1.inverseMass);
@@ -40,7 +41,7 @@ PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const L
             groups.gatherEach([i](const SimPatchGroup& group) { return group.points[i]; });
         const Vec3x4 position{x, y, z};
         point.arms.set(bodies0, cross(position - bodies0.position, normal), bodies1,
-                       cross(position - bodies1.position, normal));
+                       cross(position - position1, normal));
 
         const auto responseTo = [&](const Point& pushed) {
             return linearMobility + point.arms.responseTo(pushed.arms);

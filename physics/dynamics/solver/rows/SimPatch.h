@@ -13,6 +13,7 @@ struct SimPatchGroup {
     std::array<Float4, kMaxPoints> points;  ///< Each is a position, followed by the separation there.
     Float4 startImpulses;                   ///< What the points applied in the last step.
     PhVec3 normal;
+    PhVec3 gap;  ///< From the points to those of the second body, if the two touched earlier in the step.
     int count;
     std::array<float, kMaxPoints>* impulses;  ///< Receives the results.
 };

@@ -140,6 +140,29 @@ TEST_F(Mechanics, CollisionsKeepMomentumAndAddNoEnergy) {
     EXPECT_LT(totals().second, 0.7f * energy);
 }
 
+TEST_F(Mechanics, ABallThatIsHitFromTheSideLeavesAlongTheLineOfTheirFirstTouch) {
+    scene->setGravity({});
+    scene->getMaterialFromIndex(0)->setRestitution(1);
+    float height = 0;
+    for (const float speed : {5.0f, 20.0f, 60.0f}) {
+        for (const float degrees : {25.0f, 50.0f}) {
+            for (const float partOfStep : {0.0f, 0.35f, 0.65f, 0.95f}) {
+                SCOPED_TRACE(testing::Message() << speed << " m/s, " << degrees << " degrees, " << partOfStep);
+                const float angle = degrees * kPi / 180;
+                const PhVec3 velocity = PhVec3(std::cos(angle), 0, std::sin(angle)) * speed;
+                const PhVec3 touch(-1, height += 5, 0);
+                const PhActor& target = addBody(touch + kAxisX, kUnitBall);
+                const PhActor& cue =
+                    addBody(touch - velocity * (kDt * (3 + partOfStep)), kUnitBall, {.linearVelocity = velocity});
+                run(20);
+                EXPECT_THAT(target.getLinearVelocity(), IsNear(PhVec3(velocity.x, 0, 0), 0.01f * speed));
+                EXPECT_THAT(cue.getLinearVelocity(), IsNear(PhVec3(0, 0, velocity.z), 0.01f * speed));
+                EXPECT_THAT(target.getAngularVelocity(), IsNear(PhVec3(), 0.01f));
+            }
+        }
+    }
+}
+
 TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhActor* wall = nullptr;
