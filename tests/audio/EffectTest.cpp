@@ -114,7 +114,7 @@ TEST_F(EffectTest, TheReverbTailFallsSixtyDecibelsInItsDecayTimeAtTheRoomsLevel)
             {{kDryLevel, -10000}, {kRoom, -600}, {kDecayTime, decayTime}, {kDecayHFRatio, 1}, {kDensity, density}});
         play({0.5f});
         const Signal& tail = mix(static_cast<uint32_t>(2 * decayTime * kTestSampleRate));
-        EXPECT_NEAR(measureDecayTime(tail), decayTime, 0.1f * decayTime);
+        EXPECT_NEAR(measureDecayTime(tail), decayTime, 0.07f * decayTime);
         EXPECT_NEAR(ToDecibels(GetRms(tail) * std::sqrt(tail.size()) / 0.5f), -6, 1.5f);
         EXPECT_NE(heard.left, heard.right);
     }

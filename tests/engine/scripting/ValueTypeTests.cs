@@ -25,6 +25,10 @@ public class ValueTypeTests : ScriptTest
         Check.False(near.Equals(Vector2.zero));
         Check.False(undefined == Vector2.zero || undefined != Vector2.zero);
         Check.True(undefined.Equals(undefined));
+
+        // One member is enough to tell two apart.
+        Rect area = new Rect(1, 2, 3, 4), raised = new Rect(1, 0, 3, 4), wider = new Rect(1, 2, 5, 4);
+        Check.True(area != raised && area != wider && !(area == raised));
     }
 
     public void HashesComeFromTheBitsOfWhatIsEqual()
