@@ -289,7 +289,8 @@ public:
     virtual bool checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter = {}) const = 0;
 
     // Sweeps: where a volume that is moved by `motion` first touches a shape. They return the number of hits, pass
-    // through triggers and wheels, and as a rule through what the volume overlaps at the start.
+    // through triggers and wheels, and as a rule through what the volume overlaps at the start. So whoever is moved by
+    // sweeps for minutes should be put a millimetre out along the normal of each hit, as rounding errors add up.
 
     virtual uint32_t linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags,
                                     const PhSweepResults& results, uint32_t groups = kAllGroups,

@@ -14,6 +14,39 @@
 #include "physics/spatial/PreparedQueries.h"
 
 namespace ph {
+namespace {
+
+/// The skin of a volume is thin beside it, and yet thicker than the errors of its position. What is no deeper in a
+/// shape only touches it.
+float skinOf(float halfWidth, const PhBounds3& bounds) {
+    const PhVec3 farthest = maximum(absolute(bounds.min), absolute(bounds.max));
+    return std::min(2e-4f * halfWidth + 1e-5f * std::max({farthest.x, farthest.y, farthest.z}), 0.1f * halfWidth);
+}
+
+/// Takes off the skin and returns its thickness.
+float peel(PhBox& box) {
+    const float skin = skinOf(std::min({box.extents.x, box.extents.y, box.extents.z}), box.bounds());
+    box.extents -= PhVec3(skin);
+    return skin;
+}
+
+float peel(PhCapsule& capsule) {
+    const float skin = skinOf(capsule.radius, capsule.bounds());
+    capsule.radius -= skin;
+    return skin;
+}
+
+/// How much farther the peeled volume goes, as a multiple of its skin, to meet what the skin meets on the way at a low
+/// angle.
+constexpr float kSkinReach = 1000;
+
+/// Puts the contact of a peeled volume back to where its skin was met.
+float distanceWithSkin(const SweepHit& hit, const SweepPath& path, float skin) {
+    constexpr float kMinApproach = 1e-6f;
+    return std::max(hit.distance - skin / std::max(-dot(hit.normal, path.direction), kMinApproach), 0.0f);
+}
+
+}  // namespace
 
 PhBox ComputeSweptBoxOBB(const SDK_SweptVolume& volume, const SweepPath& path) {
     // The middle of a long path is so far away that rounding could leave the volume's own surroundings out.
@@ -27,7 +60,17 @@ PhBox ComputeSweptBoxOBB(const SDK_SweptVolume& volume, const SweepPath& path) {
 
 std::optional<ShapeSweepHit> ShapeSweeper::sweep(const SDK_SweptVolume& volume, const Shape& shape,
                                                  const SweepPath& path) {
-    return std::visit([&](const auto& solid) { return sweepVolume(solid, shape, path); }, volume);
+    return std::visit(
+        [&](auto solid) {
+            const float skin = peel(solid);
+            std::optional<ShapeSweepHit> hit =
+                sweepVolume(solid, shape, {path.direction, path.length + kSkinReach * skin});
+            if (hit && dot(hit->normal, path.direction) > 0) hit.reset();  // Two balls that overlap may part.
+            if (hit) hit->distance = distanceWithSkin(*hit, path, skin);
+            if (hit && hit->distance > path.length) hit.reset();
+            return hit;
+        },
+        volume);
 }
 
 template <class Volume>

@@ -21,6 +21,8 @@ struct ShapeSweepHit : SweepHit {
 };
 
 /// Sweeps a volume against a shape of any kind, both in world space. A wheel is never hit.
+///
+/// What the volume only touches from the start, as it does where its last sweep ended, stops it or lets it slide along.
 class ShapeSweeper {
 public:
     std::optional<ShapeSweepHit> sweep(const SDK_SweptVolume& volume, const Shape& shape, const SweepPath& path);

@@ -87,6 +87,17 @@ TEST_F(SceneSweepTest, EveryKindOfShapeIsHitWhereAnOverlapBegins) {
             EXPECT_TRUE(
                 std::invoke(overlaps, shape, volume.transformed({.t = motion * hit.fraction - hit.normal * slack})));
             EXPECT_TRUE(shape.checkOverlapSphere({hit.point, slack}));
+
+            // From there it gets no farther, but back.
+            const auto stopped = volume.transformed({.t = motion * hit.fraction});
+            PhSweepQueryHit again;
+            const auto sweepOn = [&](const PhVec3& way) {
+                return std::invoke(sweep, scene, stopped, way, kAllShapes, PhSweepResults{{&again, 1}}, kAllGroups,
+                                   nullptr, nullptr);
+            };
+            EXPECT_EQ(sweepOn(motion), 1u);
+            EXPECT_LT(again.fraction, 1e-3f);
+            EXPECT_EQ(sweepOn(-motion), 0u);
             EXPECT_EQ(hit.hitShape, &shape);
             EXPECT_EQ(hit.userData, &hits);
             EXPECT_EQ(hit.internalFaceIndex != PhSweepQueryHit::kNoFace, desc->getType() >= PhShapeType::kConvex);
@@ -137,6 +148,17 @@ TEST_F(SceneSweepTest, FindsTheClosestOrEveryShapeThatTheFiltersPass) {
     scene->setFilterOps(PhFilterOp::kOr, PhFilterOp::kOr, PhFilterOp::kAnd);
     scene->setFilterBool(true);
     EXPECT_THAT(sweepBall(kAllHits, kAllGroups, &mask), ElementsAre(far));
+}
+
+TEST_F(SceneSweepTest, ACrateSlidesThroughAPassageThatItFillsExactly) {
+    for (int i = 0; i < 10; ++i) {
+        for (const PhVec3& side : {-kAxisY, kAxisZ, -kAxisZ})
+            addStatic(PhVec3(i, 0.3f, 0.3f) + side, PhBoxShapeDesc(PhVec3(0.5f)));
+    }
+    addStatic({9, 0.3f, 0.3f}, PhBoxShapeDesc(PhVec3(0.5f)));
+    PhSweepQueryHit hit;
+    ASSERT_EQ(scene->linearOBBSweep({{0, 0.3f, 0.3f}, PhVec3(0.5f)}, {20, 0, 0}, kAllShapes, {{&hit, 1}}), 1u);
+    EXPECT_NEAR(hit.fraction * 20, 8, 1e-3f);
 }
 
 TEST_F(SceneSweepTest, AWayBeyondTheWorldMissesNothingAtItsStart) {
