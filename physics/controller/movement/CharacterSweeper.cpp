@@ -16,6 +16,9 @@ constexpr float kFeelerShare = 0.02f;
 /// The cosine between two normals from which on they are those of one surface, which has no crease.
 constexpr float kSameSurface = 0.99f;
 
+/// Who gets on by less than this share of his way along a wall had better try otherwise.
+constexpr float kLeastAdvance = 0.5f;
+
 /// A stride that takes no stair for a slope, in radii of the capsule.
 constexpr float kShortStride = 0.25f;
 constexpr float kMostStrides = 16;
@@ -25,20 +28,24 @@ PhVec3 slideResponse(const PhVec3& direction, const PhVec3& normal) {
     return direction - normal * dot(direction, normal);
 }
 
-/// Whether a capsule that is let down by `fall` comes onto the rim of a surface that it can walk on, below its foot.
-bool landsOnRimOfTread(TouchedGeometry& geometry, const SweptVolume& capsule, float fall, const WalkingRules& rules) {
+enum class Rim { kNone, kOfTread, kOfRail };
+
+/// Whether a capsule that is let down by `fall` comes onto the rim of a surface that it could walk on. That of a tread
+/// is below its foot.
+Rim findRimBelow(TouchedGeometry& geometry, const SweptVolume& capsule, float fall, const WalkingRules& rules) {
     const int up = capsule.upAxis;
     const PhVec3 down = -PhVec3::unitAxis(up);
     const auto rim = geometry.sweepAll(capsule, {down, fall + rules.skinWidth}, TouchedGeometry::Slot::kDown);
-    if (!rim || (rim->point - capsule.position)[up] > -capsule.halfSize()[up]) return false;
+    if (!rim) return Rim::kNone;
 
     // The feeler starts clear of a tread that rises by 45 degrees, and gets down to one that falls by as much.
     const float size = capsule.radius * kFeelerShare;
     const PhVec3 inward = slideResponse(-rim->normal, down).unit();
     const SweptVolume feeler{
         .kind = capsule.kind, .upAxis = up, .position = rim->point + (inward * 2 - down * 5) * size, .radius = size};
-    const auto tread = geometry.sweepAll(feeler, {down, 6 * size}, TouchedGeometry::Slot::kDown);
-    return tread && tread->normal[up] >= rules.slopeLimit;
+    const auto top = geometry.sweepAll(feeler, {down, 6 * size}, TouchedGeometry::Slot::kDown);
+    if (!top || top->normal[up] < rules.slopeLimit) return Rim::kNone;
+    return (rim->point - capsule.position)[up] > -capsule.halfSize()[up] ? Rim::kOfRail : Rim::kOfTread;
 }
 
 }  // namespace
@@ -128,19 +135,38 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
     if (volume.isBox() && sideways.shapeNormal && volume.position == lifted)
         sweepPass({.motion = slideResponse(side, level(*sideways.shapeNormal).unit()), .slot = Slot::kSide});
 
-    const PhVec3d beforeFall = volume.position;
-    const PassResult downward = sweepPass(
-        {.motion = upBy(-fall - step), .slot = Slot::kDown, .notifyHits = notifiesHits, .slidesOffControllers = true});
+    PhVec3d beforeFall = volume.position;
+    PassResult downward;
+    Rim rim = Rim::kNone;
+    const auto comesDownOnSteepGround = [&](const PhVec3& heading, bool notifyHits) {
+        beforeFall = volume.position;
+        downward = sweepPass({.motion = upBy(-fall - step),
+                              .slot = Slot::kDown,
+                              .notifyHits = notifyHits,
+                              .slidesOffControllers = true});
+        if (!handleSlope || !metSteepGround(downward)) return false;
+        if (!looksAhead) return true;
+        // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the
+        // ground ahead. On a flight of stairs that is the next edge.
+        const PhVec3d landed = std::exchange(volume.position, beforeFall);
+        rim = findRimBelow(geometry, volume, fall + step, rules);
+        const bool hasFooting = rim == Rim::kOfTread || findsFootingAhead(heading.unit() * volume.radius, step);
+        volume.position = landed;
+        return !hasFooting;
+    };
+    bool steepBelow = comesDownOnSteepGround(side, notifiesHits);
     flags.set(ControllerCollisionFlag::kBelow, downward.collided);
 
-    // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the
-    // ground ahead. On a flight of stairs that is the next edge.
-    bool steepBelow = handleSlope && metSteepGround(downward);
-    if (steepBelow && looksAhead) {
+    // Lifted, a capsule leans over the top of a low side wall. It comes down beside that, or it would stop on stairs.
+    if (steepBelow && rim == Rim::kOfRail) {
         const PhVec3d landed = std::exchange(volume.position, beforeFall);
-        steepBelow = !landsOnRimOfTread(geometry, volume, fall + step, rules) &&
-                     !findsFootingAhead(side.unit() * volume.radius, step);
-        volume.position = landed;
+        const PhVec3 aside = level(*downward.shapeNormal).unit();
+        const float overlap = volume.radius * (1 - dot(aside, *downward.shapeNormal));
+        sweepPass({.motion = aside * (overlap + getLeastSkin(volume)), .slot = Slot::kSide});
+        const PhVec3 along = slideResponse(side, aside);
+        steepBelow = comesDownOnSteepGround(along, false) ||
+                     dot(volume.position - start, along) <= kLeastAdvance * dot(along, along);
+        if (steepBelow) volume.position = landed;
     }
 
     if (!secondTry) return steepBelow ? std::nullopt : std::optional(flags);

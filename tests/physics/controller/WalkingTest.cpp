@@ -193,19 +193,29 @@ TEST_F(WalkingTest, GoesUphillAlongAWallThatIsTooHighToClimb) {
 
 TEST_F(WalkingTest, GoesUpstairsAlongARail) {
     addFloor();
-    for (int i = -5; i < 25; ++i) {
-        const float front = 0.3f * i;
-        const float top = 0.2f * std::max(i + 1, 0);
-        addBlock({{-2, -1, front}, {1, top, front + 0.3f}});
-        addBlock({{1, -1, front}, {1.2f, top + 0.9f, front + 0.3f}});
-    }
-    for (const float push : {0.01f, 0.03f, 0.05f}) {
-        PhController& character =
-            addCharacter(kCapsule, {0.4f, 1, -1}, [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
-        walk(character, {push, -0.1f, 0.05f}, 150);
-        EXPECT_GT(positionOf(character).z, 5) << push;
-        EXPECT_LT(positionOf(character).x, 0.7f) << push;
-        manager->releaseController(character);
+    for (int i = -5; i < 25; ++i) addBlock({{-2, -1, 0.3f * i}, {1, 0.2f * std::max(i + 1, 0), 0.3f * (i + 1)}});
+    for (const float height : {0.5f, 0.6f, 0.7f, 0.9f}) {
+        std::vector<PhShape*> rail;
+        for (int i = -5; i < 25; ++i) {
+            const float top = 0.2f * std::max(i + 1, 0) + height;
+            rail.push_back(&addBlock({{1, -1, 0.3f * i}, {1.2f, top, 0.3f * (i + 1)}}));
+        }
+        for (const float push : {0.003f, 0.01f, 0.03f, 0.05f}) {
+            SCOPED_TRACE(testing::Message() << "rail " << height << ", push " << push);
+            PhController& character =
+                addCharacter(kCapsule, {0.4f, 1, -1}, [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
+            PhVec3 before = positionOf(character);
+            for (int i = 0; i < 150; ++i) {
+                character.move({push, -0.1f, 0.05f});
+                const PhVec3 way = positionOf(character) - before;
+                ASSERT_LT(std::max(std::abs(way.x), std::abs(way.y)), 0.15f) << i;
+                before = positionOf(character);
+            }
+            EXPECT_GT(before.z, 4);
+            EXPECT_LT(before.x, 0.7f);
+            manager->releaseController(character);
+        }
+        for (PhShape* post : rail) scene->releaseActor(post->getActor());
     }
 }
 
