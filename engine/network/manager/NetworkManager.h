@@ -274,6 +274,7 @@ private:
     // NetworkManagerViews.cpp
     NetworkView* FindEnabledView(const NetworkViewID& id, const NetworkView* except = nullptr);
     size_t AllocateScopeIndex();
+    bool IsLinkFull(const PlayerRecord& player);
     void SendStateIfDue();
     /// Gives the views that have been loaded since the last frame the state that the server told before.
     void CatchUpLoadedViews();

@@ -95,6 +95,16 @@ size_t NetworkManager::AllocateScopeIndex() {
     return index;
 }
 
+bool NetworkManager::IsLinkFull(const PlayerRecord& player) {
+    constexpr double kLongestWait = 0.2;
+    constexpr double kLeastBytes = 4096;  // So much may always wait, however little was sent lately.
+    const auto statistics = m_Peer->GetStatistics(GetRoute(player).firstHop);
+    if (!statistics) return false;
+    const double waiting = statistics->bytesInSendBuffer[static_cast<size_t>(kInOrder.priority)];
+    const auto rate = static_cast<double>(statistics->valueOverLastSecond[net::ActualBytesSent]);
+    return waiting > std::max(kLeastBytes, rate * kLongestWait);
+}
+
 void NetworkManager::SendStateIfDue() {
     // A round goes out in the frame nearest to its time. At 30 frames a second two of them take just as long as it
     // should be to the next: were it to wait until then, it would often come a frame late, and all copies would move
@@ -105,6 +115,8 @@ void NetworkManager::SendStateIfDue() {
     const double dueTime = m_Session.lastStateSendTime + interval;
     if (now + halfFrame < dueTime || m_Session.players.empty()) return;
     m_Session.lastStateSendTime = now < dueTime + interval ? dueTime : now;
+    // On a link that carries less than there is to tell, state and calls would otherwise come later and later.
+    for (PlayerRecord& player : m_Session.players) player.isBehind = IsLinkFull(player);
 
     // A script that packs its state may destroy, disable or create views.
     std::vector<PPtr<NetworkView>> views;

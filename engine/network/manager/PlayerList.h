@@ -16,6 +16,7 @@ struct PlayerRecord {
     uint32_t sendingGroups = kAllGroups;    ///< Sent to it.
     bool disconnected = false;              ///< Scripts are being told that it has left.
     bool relayed = false;                   ///< It reaches this server through the proxy.
+    bool isBehind = false;                  ///< Much of what it was sent still waits for the link; no state is added.
     std::string guid;
 };
 

@@ -52,8 +52,12 @@ void NetworkView::SendState(const SystemAddress& address, bool broadcast) {
                                                      manager.IsSendingEnabled(player.address, m_Group));
         const bool hasState = HasInitialStateSent(player.scopeIndex);
         if (isMeant && IsInScope(player.scopeIndex)) {
-            (hasState ? upToDate : newcomers).push_back(player);
-            if (!hasState) SetInitialStateSent(player.scopeIndex, true);
+            if (hasState) {
+                upToDate.push_back(player);
+            } else if (!player.isBehind) {
+                newcomers.push_back(player);
+                SetInitialStateSent(player.scopeIndex, true);
+            }
         } else if (hasState && UsesDeltas()) {
             // The base moves on without this player, who must then start over.
             SetInitialStateSent(player.scopeIndex, false);
@@ -88,7 +92,13 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
 
     const char* onOrOff = broadcast ? "on" : "off";
     if (isDelta) {
-        for (const PlayerRecord& player : recipients) SendDelta(player, message, UsesDeltas() ? kInOrder : kLatestOnly);
+        for (const PlayerRecord& player : recipients) {
+            if (!player.isBehind) {
+                SendDelta(player, message, UsesDeltas() ? kInOrder : kLatestOnly);
+            } else if (UsesDeltas()) {
+                SetInitialStateSent(player.scopeIndex, false);
+            }
+        }
         NetLogFull("Sending generic state update, broadcast %s, view ID '%s'\n", onOrOff, m_ViewID);
     } else {
         for (const PlayerRecord& player : recipients) SendFullState(player, message);

@@ -152,6 +152,30 @@ TEST_F(State, APlayerThatWasSkippedStartsOverWithTheFullState) {
     }
 }
 
+TEST_F(State, OverALinkTooThinForAllOfItStateComesMoreSeldomButNotLater) {
+    network.link.faults = {.delay = 5, .rate = 30, .queue = 300};
+    Host();
+    std::vector<NetworkView*> views;
+    for (uint32_t number = 1; number <= 100; ++number) views.push_back(&AddView(NetworkViewID::Allocated(number)));
+    Remote& client = AddClient();
+    constexpr int kFrames = 3000;
+    for (int frame = 1; frame <= kFrames; ++frame) {
+        for (const NetworkView* view : views) SetX(*view, static_cast<float>(frame));
+        Run(10);
+    }
+    CallOthers("Say", CallTo(kBoard, 1).Text("here"));
+    Run(1000);
+    EXPECT_EQ(client.TakeCallNames(), Lines{"Say"});
+
+    Run(1000);
+    const Lines messages = client.TakeMessages();
+    for (const NetworkView* view : views) {
+        const NetworkViewID id = view->GetViewID();
+        const std::string ways[] = {FullState(id, kFrames).ToText(), MoveTo(id, kFrames).ToText()};
+        EXPECT_NE(std::ranges::find_first_of(messages, ways), messages.end()) << id.number;
+    }
+}
+
 TEST_F(State, AViewOfALaterLevelHasItsPrefixAndReachesAllPlayers) {
     Host();
     Remote& leaver = AddClient();
