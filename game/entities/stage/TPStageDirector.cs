@@ -15,7 +15,7 @@ public partial class TPStageDirector : MonoBehaviour
     /// The spires.
     public static TPObjectRing<TPGaugeTriggerA> triggers = new TPObjectRing<TPGaugeTriggerA>();
 
-    static readonly TPEnemyPool[] pools = { mites, gulpers, hives, hoppers, wardens };
+    public static readonly TPEnemyPool[] pools = { mites, gulpers, hives, hoppers, wardens };
     static TPStageDirector instance;
 
     /// Eight, around the stage. The trickles and the rush use the first four.

@@ -45,7 +45,6 @@ public sealed class Bot
     const float HighestSpeed = 300;
     const int Bearings = 16;
 
-    static readonly TPEnemyPool[] Pools = { mites, gulpers, hives, hoppers, wardens };
     /// The seconds from now for which it thinks ahead.
     static readonly float[] Moments = { 0.15f, 0.3f, 0.5f, 0.75f };
 
@@ -93,7 +92,7 @@ public sealed class Bot
         var spires = new List<Vector3>();
         var seen = new Dictionary<Component, Vector3>();
         threats.Clear();
-        foreach (TPEnemyPool pool in Pools)
+        foreach (TPEnemyPool pool in pools)
         {
             for (int slot = 0; slot < pool.kind.poolSize; slot++)
             {

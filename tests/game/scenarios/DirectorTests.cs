@@ -5,7 +5,7 @@ using static TPStageDirector;
 /// The course of a whole game.
 public class DirectorTests : StageTest
 {
-    static readonly TPEnemyPool[] Roamers = { mites, gulpers, hives, hoppers };
+    static readonly TPEnemyPool[] Roamers = System.Array.FindAll(pools, pool => pool.kind.wave != null);
 
     protected override int FrameLimit => 40000;
 

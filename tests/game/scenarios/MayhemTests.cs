@@ -9,8 +9,6 @@ public class MayhemTests : StageTest
     const int FramesPerGame = 1500;
     const int FramesBetweenSurprises = 20;
 
-    static readonly TPEnemyPool[] Pools = { mites, gulpers, hives, hoppers, wardens };
-
     /// For each passing state, the seconds of play for which it has lasted.
     readonly Dictionary<string, float> lasted = new Dictionary<string, float>();
     readonly Dictionary<string, Vector3> lastPlaces = new Dictionary<string, Vector3>();
@@ -70,7 +68,7 @@ public class MayhemTests : StageTest
             case 7:
                 return triggers.LaunchFree(nearby + Ahead(100));
             default:
-                TPEnemyPool pool = Pools[Random.Range(0, 4)];
+                TPEnemyPool pool = pools[Random.Range(0, 4)];
                 return pool.Spawn(nearby, pool.kind.poolSize);
         }
     }
@@ -88,7 +86,7 @@ public class MayhemTests : StageTest
         float restingView = TPGameState.counterEngaged ? 36 : 31;
         Passes("a zoom", Mathf.Abs(TPCameraZoom.viewCamera.fieldOfView - restingView) > 1, 8);
         Passes("a lob", TPScene.Find<TPStageMarker>(TPObjectNames.Lob + 0).enabled, 1);
-        foreach (TPEnemyPool pool in Pools)
+        foreach (TPEnemyPool pool in pools)
         {
             for (int slot = 0; slot < pool.kind.poolSize; slot++)
             {
