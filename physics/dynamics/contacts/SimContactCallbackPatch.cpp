@@ -247,11 +247,6 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     run.bounceThreshold = bounceThreshold;
     run.slipped = &patch.slipped;
     run.friction = settings.accumulateImpulses ? &patch.friction : nullptr;
-    for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) {
-        if (!side.isPushed || patch.olderLoad == 0 || side.atom->constraints.empty()) continue;
-        const float weight = side.atom->acceleration.linear.length() * context.step.dt / side.atom->inverseMass.mass;
-        side.body->isPressed |= patch.load * context.step.impulseScale > weight;
-    }
     if (patch.olderLoad > 0 && SimLoadBearing::concerns(run.pair)) {
         context.loadBearing.add(run.pair, patch.worldNormal, patch.load, patch.slipped, context.step);
         if (!hasFriction) patch.slipped = true;  // And no row will tell.

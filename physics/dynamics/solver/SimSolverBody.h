@@ -21,7 +21,6 @@ struct SimSolverBody {
     DynInverseMass inverseMass;  ///< The atom's, unless it must be held steady.
     bool isOfArm : 1 = false;    ///< Whether its island has an arm.
     bool isJointed : 1 = false;  ///< Whether a joint or a wheel holds it.
-    bool isPressed : 1 = false;  ///< Whether something it touches gives it more than its own weight, if it is jointed.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
     uint8_t frozenTurns = 0;     ///< The atom's.
     float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.

@@ -62,16 +62,14 @@ void noteBurden(const SimSolverSide& bearer, const SimSolverSide& load) {
     bearer.body->burden = std::max(bearer.body->burden, bearer.body->inverseMass.mass / load.body->inverseMass.mass);
 }
 
-/// A light arm that a heavy weight presses against a latch needs more passes than usual, or the stone in its bowl sinks
-/// through it.
-uint32_t countPressingPasses(std::span<const SimSolverBody> island) {
+/// What is light and holds a heavy body needs more passes than usual. The chain of a wrecking ball would else stretch,
+/// and the stone sink through the arm of a catapult, between its counterweight and its latch.
+uint32_t countBurdenPasses(std::span<const SimSolverBody> island) {
     constexpr float kLightBurden = 4;
     constexpr float kPassesPerBurden = 4;
     constexpr float kMostPasses = 32;
     float burden = 0;
-    for (const SimSolverBody& body : island) {
-        if (body.isPressed) burden = std::max(burden, body.burden);
-    }
+    for (const SimSolverBody& body : island) burden = std::max(burden, body.burden);
     return burden > kLightBurden ? static_cast<uint32_t>(std::min(burden * kPassesPerBurden, kMostPasses)) : 0;
 }
 
@@ -130,7 +128,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));
-    if (hasJoint) iterationCount = std::max(iterationCount, countPressingPasses(island));
+    if (hasJoint) iterationCount = std::max(iterationCount, countBurdenPasses(island));
     if (hasPut && settlingPasses == kSimPartingPasses) iterationCount = std::max(iterationCount, kResistingPasses);
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
     if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {

@@ -699,6 +699,8 @@ TEST_F(JointTest, AChainThatCracksLikeAWhipHoldsTogetherAndGainsNoEnergy) {
             }
             ASSERT_LT(energy, 1) << step;
         }
+        // Or it would strike the next.
+        for (const PhJointDesc& desc : links) scene->releaseActor(*desc.actor[1]);
     };
     for (const float load : {1.0f, 20.0f}) {
         crack(PhSphericalJointDesc(), load);
@@ -933,6 +935,20 @@ TEST_F(JointTest, AChainStretchesByLittleOverAPercentUnderTenTimesTheWeightOfALi
     run(300);
     EXPECT_GT(offsetOf(*link.actor[1]).y, -9.5f - 0.13f);
     EXPECT_TRUE(link.actor[1]->isSleeping());
+}
+
+TEST_F(JointTest, AWreckingBallOf200TimesALinksWeightStretchesItsChainByLittle) {
+    PhSphericalJointDesc link;
+    for (int i = 0; i < 10; ++i) {
+        const PhVec3 start = kPivot + kAxisX * static_cast<float>(i);
+        link.actor = {link.actor[1], &addBody(start + kAxisX * 0.5f, kUnitBall, {.mass = i < 9 ? 1.0f : 200.0f})};
+        DynJointDescAnchorFromWorld(link, start);
+        scene->createJoint(link);
+    }
+    for (int step = 0; step < 300; ++step) {
+        run(1);
+        ASSERT_LT(offsetOf(*link.actor[1]).length(), 9.5f * 1.08f) << step;
+    }
 }
 
 TEST_F(JointTest, TheSpringsOfABallJointPullItToRest) {
