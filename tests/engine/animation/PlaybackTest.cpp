@@ -124,6 +124,13 @@ TEST_F(Playback, AClipWhoseFirstKeyIsLateStartsLateWhateverIsSetMeanwhile) {
     }
 }
 
+TEST_F(Playback, AClipThatLoopsForHoursKeepsTime) {
+    animation.Play("Walk");
+    const double start = GetTimeManager().GetTime();
+    for (int frame = 1; frame <= 300'000; ++frame) animation.UpdateAnimation(start + frame / 29.7);
+    EXPECT_NEAR(GetX(), std::fmod(300'000 / 29.7, 1), 1e-3);
+}
+
 TEST_F(Playback, AClipThatIsChangedWhileItPlaysShowsItsNewCurves) {
     animation.Play("Stand");
     Run(0.1);

@@ -111,6 +111,13 @@ TEST_F(RenderLoopTest, AnEmptySlotIsMagentaAndOwnPropertiesReachOnlyTheirDraw) {
     EXPECT_THAT(std::pair(Pixel(16, 32), Pixel(48, 32)), testing::Pair(kRed, kBlue));
 }
 
+TEST_F(RenderLoopTest, AFurtherMaterialIsDrawnOverTheLastPartOfTheMesh) {
+    MeshRenderer& square = AddQuad(CreatePlainMaterial({1, 0, 0, 1}), {0, 0, 5});
+    square.SetMaterialCount(2);
+    square.SetMaterial(&CreatePlainMaterial({0, 1, 0, 1}, "Tags { Queue = Transparent } Blend One One"), 1);
+    EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{1, 1, 0, 1}));
+}
+
 TEST_F(RenderLoopTest, BatchingGivesTheSamePictureInFewerDraws) {
     AddLight(engine, {.type = LightType::kDirectional});
     Material& material =
