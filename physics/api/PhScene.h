@@ -266,7 +266,8 @@ public:
                                          const PhQueryFilter& filter = {}, PhRaycastFlags hints = PhRaycastBit::kAll,
                                          PhShape* cache = nullptr) const = 0;
 
-    // Overlaps. These return the number of shapes found; without `accurate`, touching a shape's bounds is enough.
+    // Overlaps. These return the number of shapes found; without `accurate`, touching a shape's bounds is enough. What
+    // only touches mostly counts as well, so make the footprint of a house a little smaller where others may adjoin it.
 
     virtual uint32_t overlapSphereShapes(const PhSphere& sphere, const PhShapeResults& results,
                                          const PhQueryFilter& filter = {}, bool accurate = true) const = 0;

@@ -58,25 +58,33 @@ private:
 /// costs them a tenth more.
 class PreparedRay {
 public:
-    /// `kMaxFloat` leaves the ray unbounded.
-    PreparedRay(const PhRay& source, float maxDistance)
-        : ray(source), origin(toFloat4(source.orig)), across(source.dir), reach(boundsUpTo(maxDistance)) {}
+    /// `kMaxFloat` leaves the ray unbounded. A box that it misses by no more than `tolerance` counts as touched.
+    PreparedRay(const PhRay& source, float maxDistance, float tolerance = 0)
+        : ray(source),
+          origin(toFloat4(source.orig)),
+          across(source.dir),
+          slack(tolerance),
+          slackAcross(across.radii(toFloat4(PhVec3(tolerance)))),
+          reach(boundsUpTo(maxDistance)) {}
 
     void shorten(float maxDistance) { reach = boundsUpTo(maxDistance); }
 
     bool touches(const NodeBox& box) const {
         // Measured from the origin: the middle of a very long ray would be too coarse to tell near boxes apart.
-        return !any(reach.gaps(box) | (across.distances(origin - box.center) > across.radii(box.extents)));
+        return !any(reach.gaps(box) |
+                    (across.distances(origin - box.center) > across.radii(box.extents) + slackAcross));
     }
 
 private:
     PreparedBounds boundsUpTo(float distance) const {
-        return PreparedBounds(PhSegment{ray.orig, ray.pointAt(distance)}.bounds());
+        return PreparedBounds(PhSegment{ray.orig, ray.pointAt(distance)}.bounds().fattened(slack));
     }
 
     PhRay ray;
     Float4 origin;
     CrossAxes across;
+    float slack;
+    Float4 slackAcross;
     PreparedBounds reach;
 };
 

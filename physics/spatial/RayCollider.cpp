@@ -12,7 +12,7 @@ void cast(const RayQuery& query, const BaseModel& model, ColliderCounters& count
     if (mesh == nullptr) return;
 
     float reach = query.maxDistance;
-    PreparedRay prepared(query.ray, reach);
+    PreparedRay prepared(query.ray, reach, query.edgeTolerance);
     const bool shortens = query.mode == RayHitMode::kClosest || reach != kMaxFloat;
     const auto testAndGoOn = [&](uint32_t triangle) {
         ++counters.triangleTests;

@@ -95,6 +95,26 @@ TEST_F(MeshQueries, HitsCarryWhatWasAskedFor) {
     }
 }
 
+TEST_F(MeshQueries, NoRaySlipsBetweenTilesThatAreTurnedByQuarters) {
+    const MeshData tile = boxMesh({0.35f, 0.25f, 0.35f});
+    const PhTriangleMeshShapeDesc mesh(makeMesh(tile));
+    const PhConvexShapeDesc hull(makeHull(tile));
+    for (const PhShapeDesc* desc : std::initializer_list<const PhShapeDesc*>{&mesh, &hull}) {
+        std::vector<PhShape*> tiles;
+        for (int i = 0; i < 100; ++i) {
+            const PhQuat turn = PhQuat::fromAxisAngle(kAxisY, kPi / 2 * (i % 7));
+            const PhVec3 at = PhVec3(i / 10 + 0.5f, 0, i % 10 + 0.5f) * 0.7f;
+            tiles.push_back(&addStaticShape({PhMat33(turn), at}, *desc));
+        }
+        PhRaycastHit hit;
+        for (int i = 0; i < 324; ++i) {
+            const PhVec3 start = PhVec3(i / 18 + 1, 9, i % 18 + 1) * 0.35f;
+            EXPECT_TRUE(scene->raycastClosestShape({start, -kAxisY}, hit)) << i;
+        }
+        for (PhShape* shape : tiles) scene->releaseActor(shape->getActor());
+    }
+}
+
 TEST_F(MeshQueries, NoRaySlipsThroughTheSeamsOfAFarTerrain) {
     const MeshData data = gridMesh(16, 1, terrainHeight).transformed({.t = {-300, 0, -700}});
     addStatic({}, PhTriangleMeshShapeDesc(makeMesh(data)));
