@@ -1,3 +1,4 @@
+#include <cmath>
 #include <limits>
 
 #include "engine/scene/time/DelayedCallManager.h"
@@ -132,10 +133,12 @@ TEST_F(DelayedCallTest, ARepeatThatFellBehindCatchesUpInOnePassInTimeOrder) {
 }
 
 TEST_F(DelayedCallTest, ARepeatWhoseTimeDoesNotAdvanceRunsOncePerPassOrFrame) {
-    Call tiny, everyFrame;
+    Call notANumber, tiny, everyFrame;
+    Schedule(notANumber, NAN);
     Schedule(tiny, 0, 1e-12f);
     Schedule(everyFrame, 0, DelayedCallManager::kRepeatAlways, kCallAfterUpdate | kCallNotBeforeNextFrame);
     m_Engine.RunFrames(3);
+    EXPECT_EQ(notANumber.runs, 1);
     EXPECT_EQ(tiny.runs, 6);
     EXPECT_EQ(everyFrame.runs, 3);
     m_Calls.CancelAllCalls(m_Target);

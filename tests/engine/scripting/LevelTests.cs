@@ -106,7 +106,7 @@ public class LevelTests : ScriptTest
         AsyncOperation load = Application.LoadLevelAsync("Recorded");
         Coroutine first = kept.StartCoroutine(NoteLevelAfter(load));
         ExpectLog("An asynchronous operation can only be yielded once.");
-        StartCoroutine(new[] { load }.GetEnumerator());
+        Check.True(kept.StartCoroutine(NoteLevelAfter(load)) != null, "the second goes on after a frame");
         yield return first;
         Check.True(TakeNotes().EndsWith("Recorded"));
     }

@@ -70,6 +70,8 @@ public class TransformTests : ScriptTest
         Transform child = MakeChild();
         child.LookAt(Probe);
         Check.Near((Probe - child.position).normalized, child.forward);
+        child.LookAt(transform, Probe);
+        Check.Near(0, Vector3.Dot(Probe, child.right), Tolerance);
 
         ExpectLog("Look rotation viewing vector is zero");
         Check.Equal(Quaternion.identity, Quaternion.LookRotation(Vector3.zero));
