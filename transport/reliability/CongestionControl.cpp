@@ -164,10 +164,12 @@ void CongestionControl::BackOff(TimeUS roundTime) {
     m_Rates.clear();
     LearnRate(kBackOffGain * rate);
     m_OverflowShare = 0;
+    m_LossShare = std::min(m_LossShare, kMaxLossToMakeUp / 2);
 }
 
 void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
-    const bool isOverflowing = m_OverflowShare > kMaxOverflowShare;
+    // No link that is of use loses so much by itself.
+    const bool isOverflowing = m_OverflowShare > kMaxOverflowShare || m_LossShare > kMaxLossToMakeUp;
     // The first round of a cruise still tells of the drain before it.
     if (isOverflowing && m_Phase == Phase::Cruise && m_RoundsLeft < kCruiseRounds) BackOff(now - m_RoundStartTime);
 

@@ -96,6 +96,29 @@ TEST_F(Link, ALongMessageIsQuickAlsoAfterMinutesOfSmallTalk) {
     EXPECT_TRUE(network.clock.RunUntil([&] { return server.Find(201); }, 3000));
 }
 
+TEST_F(Link, IsNotFloodedWhenItBecomesThinnerThanTheTalk) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.delay = 1, .rate = kFast};
+    TestPeer& client = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, server));
+    arrived[client.Address()] = 0;
+    const auto talk = [&](int seconds) {
+        for (int i = 0; i < seconds * 15; ++i, network.clock.Run(66)) {
+            for (int message = 0; message < 60; ++message) client->Send(Bytes(50, 200), {}, server.Address());
+        }
+    };
+    talk(5);
+    network.link.faults.rate = 30;
+    network.link.faults.queue = 300;
+    talk(20);
+    network.link.overflows = 0;
+    talk(10);
+    EXPECT_LT(network.link.overflows, 20u);
+    network.link.faults.rate = kFast;
+    network.clock.Run(5000);
+    EXPECT_EQ(arrived[client.Address()], 35u * 15 * 60 * 50);
+}
+
 TEST_F(Link, IsSharedByTwoBusyConnectionsAlsoWhenOneCameLater) {
     server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
     network.link.faults = {.delay = 20, .rate = 2000};
