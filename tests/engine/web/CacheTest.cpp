@@ -62,6 +62,10 @@ TEST_F(CacheTest, APackageBecomesAFolderThatALaterRunFinds) {
 
     EXPECT_TRUE(Unpack(package, key)->IsComplete());
     EXPECT_EQ(later.GetBytesUsed(), used);
+
+    CachingManager& caches = GetCachingManager();
+    caches.furtherCaches.push_back(std::exchange(caches.currentCache, std::make_shared<Cache>("New", 1, kExpiration)));
+    EXPECT_TRUE(CachedDownload::Open(key)) << "from a cache that takes no new ones";
 }
 
 TEST_F(CacheTest, TheOldestPackagesThatAreNotInUseMakeRoom) {
