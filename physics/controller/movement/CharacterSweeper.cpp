@@ -138,11 +138,11 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
     PhVec3d beforeFall = volume.position;
     PassResult downward;
     Rim rim = Rim::kNone;
-    const auto comesDownOnSteepGround = [&](const PhVec3& heading, bool notifyHits) {
+    const auto comesDownOnSteepGround = [&] {
         beforeFall = volume.position;
         downward = sweepPass({.motion = upBy(-fall - step),
                               .slot = Slot::kDown,
-                              .notifyHits = notifyHits,
+                              .notifyHits = notifiesHits,
                               .slidesOffControllers = true});
         if (!handleSlope || !metSteepGround(downward)) return false;
         if (!looksAhead) return true;
@@ -150,11 +150,11 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         // ground ahead. On a flight of stairs that is the next edge.
         const PhVec3d landed = std::exchange(volume.position, beforeFall);
         rim = findRimBelow(geometry, volume, fall + step, rules);
-        const bool hasFooting = rim == Rim::kOfTread || findsFootingAhead(heading.unit() * volume.radius, step);
+        const bool hasFooting = rim == Rim::kOfTread || findsFootingAhead(side.unit() * volume.radius, step);
         volume.position = landed;
         return !hasFooting;
     };
-    bool steepBelow = comesDownOnSteepGround(side, notifiesHits);
+    bool steepBelow = comesDownOnSteepGround();
     flags.set(ControllerCollisionFlag::kBelow, downward.collided);
 
     // Lifted, a capsule leans over the top of a low side wall. It comes down beside that, or it would stop on stairs.
@@ -164,8 +164,8 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         const float overlap = volume.radius * (1 - dot(aside, *downward.shapeNormal));
         sweepPass({.motion = aside * (overlap + getLeastSkin(volume)), .slot = Slot::kSide});
         const PhVec3 along = slideResponse(side, aside);
-        steepBelow = comesDownOnSteepGround(along, false) ||
-                     dot(volume.position - start, along) <= kLeastAdvance * dot(along, along);
+        steepBelow =
+            comesDownOnSteepGround() || dot(volume.position - start, along) <= kLeastAdvance * dot(along, along);
         if (steepBelow) volume.position = landed;
     }
 
