@@ -2,6 +2,7 @@
 
 #include "physics/foundation/Report.h"
 #include "physics/geo/Overlap.h"
+#include "physics/scene/actors/Body.h"
 #include "physics/scene/actors/RbActor.h"
 #include "physics/scene/pairs/PairFilter.h"
 #include "physics/scene/shapes/BoxShape.h"
@@ -27,6 +28,13 @@ bool boundsTouch(const Shape& shape, const PhBox& box) {
     // The bounds of a plane are too large to calculate with.
     return shape.getType() == PhShapeType::kPlane ||
            PhBoxBoxOverlapTest(box, PhBox::fromBounds(shape.getWorldBounds()));
+}
+
+/// How deep a shape may lie in the one that bears it.
+float depthAtRest(const Shape& shape, const Shape& ground) {
+    constexpr float kGive = 1.2f;  // Under a load.
+    const Body* body = shape.getBody();
+    return body && !body->isKinematic() ? kGive * (shape.getSkinWidth() + ground.getSkinWidth()) : 0;
 }
 
 uint32_t deliverHits(PendingResults<PhSweepQueryHit>& hits, const PhSweepResults& results) {
@@ -74,7 +82,8 @@ void SceneSweeps::findHits(const Sweep& sweep, const SweepRequest& request, Hits
         if (request.flags.has(PhSweepFlag::kCheckBounds) &&
             !boundsTouch(*shape, ComputeSweptBoxOBB(sweep.volume, path)))
             continue;
-        const std::optional<ShapeSweepHit> found = sweeper.sweep(sweep.volume, *shape, path);
+        const std::optional<ShapeSweepHit> found =
+            sweeper.sweep(sweep.volume, *shape, path, sweep.ownShape ? depthAtRest(*sweep.ownShape, *shape) : 0);
         if (!found) continue;
 
         const PhSweepQueryHit hit{std::min(found->distance / whole.length, 1.0f),

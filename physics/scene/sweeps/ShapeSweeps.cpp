@@ -18,27 +18,30 @@ namespace {
 
 /// The skin of a volume is thin beside it, and yet thicker than the errors of its position. What is no deeper in a
 /// shape only touches it.
-float skinOf(float halfWidth, const PhBounds3& bounds) {
+float skinOf(float halfWidth, const PhBounds3& bounds, float sunk) {
     const PhVec3 farthest = maximum(absolute(bounds.min), absolute(bounds.max));
-    return std::min(2e-4f * halfWidth + 1e-5f * std::max({farthest.x, farthest.y, farthest.z}), 0.1f * halfWidth);
+    const float skin =
+        std::min(2e-4f * halfWidth + 1e-5f * std::max({farthest.x, farthest.y, farthest.z}), 0.1f * halfWidth);
+    return std::max(skin, std::min(sunk, 0.8f * halfWidth));
 }
 
-/// Takes off the skin and returns its thickness.
-float peel(PhBox& box) {
-    const float skin = skinOf(std::min({box.extents.x, box.extents.y, box.extents.z}), box.bounds());
+/// Takes off the skin, or as much as the volume may be sunk in its ground, and returns the thickness of that.
+float peel(PhBox& box, float sunk) {
+    const float skin = skinOf(std::min({box.extents.x, box.extents.y, box.extents.z}), box.bounds(), sunk);
     box.extents -= PhVec3(skin);
     return skin;
 }
 
-float peel(PhCapsule& capsule) {
-    const float skin = skinOf(capsule.radius, capsule.bounds());
+float peel(PhCapsule& capsule, float sunk) {
+    const float skin = skinOf(capsule.radius, capsule.bounds(), sunk);
     capsule.radius -= skin;
     return skin;
 }
 
-/// How much farther the peeled volume goes, as a multiple of its skin, to meet what the skin meets on the way at a low
-/// angle.
-constexpr float kSkinReach = 1000;
+/// How much farther the peeled volume goes, to meet what the skin meets on the way at a low angle.
+float reachBeyond(float skin) {
+    return std::min(1000 * skin, 1 + 10 * skin);
+}
 
 /// Puts the contact of a peeled volume back to where its skin was met.
 float distanceWithSkin(const SweepHit& hit, const SweepPath& path, float skin) {
@@ -59,12 +62,12 @@ PhBox ComputeSweptBoxOBB(const SDK_SweptVolume& volume, const SweepPath& path) {
 }
 
 std::optional<ShapeSweepHit> ShapeSweeper::sweep(const SDK_SweptVolume& volume, const Shape& shape,
-                                                 const SweepPath& path) {
+                                                 const SweepPath& path, float sunk) {
     return std::visit(
         [&](auto solid) {
-            const float skin = peel(solid);
+            const float skin = peel(solid, sunk);
             std::optional<ShapeSweepHit> hit =
-                sweepVolume(solid, shape, {path.direction, path.length + kSkinReach * skin});
+                sweepVolume(solid, shape, {path.direction, path.length + reachBeyond(skin)});
             if (hit && dot(hit->normal, path.direction) > 0) hit.reset();  // Two balls that overlap may part.
             if (hit) hit->distance = distanceWithSkin(*hit, path, skin);
             if (hit && hit->distance > path.length) hit.reset();

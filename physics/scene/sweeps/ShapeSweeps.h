@@ -25,7 +25,9 @@ struct ShapeSweepHit : SweepHit {
 /// What the volume only touches from the start, as it does where its last sweep ended, stops it or lets it slide along.
 class ShapeSweeper {
 public:
-    std::optional<ShapeSweepHit> sweep(const SDK_SweptVolume& volume, const Shape& shape, const SweepPath& path);
+    /// The same goes for a volume that is `sunk` that deep in what it rests on.
+    std::optional<ShapeSweepHit> sweep(const SDK_SweptVolume& volume, const Shape& shape, const SweepPath& path,
+                                       float sunk = 0);
 
 private:
     template <class Volume>

@@ -232,6 +232,21 @@ TEST_F(SceneSweepTest, AnActorSweepsItsSolidShapesByTheirGroupsAndNeverHitsItsel
     EXPECT_THAT(sweepActor(actor, {}, kAllHits), IsEmpty());
 }
 
+TEST_F(SceneSweepTest, ABodyAtRestFindsItsGroundAndNoSeamsInIt) {
+    for (int i = 0; i < 20; ++i) addStatic({1.0f * i, -0.5f, 0}, kUnitBox);
+    const PhShape* wall = addWall(20);
+    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&kUnitBox, &kUnitBall}) {
+        PhActor& body = addBody({1, 0.5f, 0}, *shape);
+        run(50);
+        EXPECT_LT(sweepActor(body, {0, -0.1f, 0}, kAllShapes).at(0).fraction, 1e-3f);
+        const auto ahead = sweepActor(body, {25, 0, 0}, kAllShapes);
+        ASSERT_THAT(shapesOf(ahead), ElementsAre(wall));
+        EXPECT_NEAR(ahead[0].fraction * 25, 18, 0.01f);
+        EXPECT_THAT(sweepActor(body, {0, 1, 0}, kAllShapes), IsEmpty());
+        scene->releaseActor(body);
+    }
+}
+
 TEST_F(SceneSweepTest, ACacheChangesNoHitWhileTheActorAndTheSceneChange) {
     RandomGeometry random(6);
     std::vector<PhActor*> others;
