@@ -235,16 +235,60 @@ TEST_F(SceneSweepTest, AnActorSweepsItsSolidShapesByTheirGroupsAndNeverHitsItsel
 TEST_F(SceneSweepTest, ABodyAtRestFindsItsGroundAndNoSeamsInIt) {
     for (int i = 0; i < 20; ++i) addStatic({1.0f * i, -0.5f, 0}, kUnitBox);
     const PhShape* wall = addWall(20);
-    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&kUnitBox, &kUnitBall}) {
-        PhActor& body = addBody({1, 0.5f, 0}, *shape);
+    const PhBoxShapeDesc pebble(PhVec3(0.03f));
+    for (const auto& [shape, halfWidth] : std::initializer_list<std::pair<const PhShapeDesc*, float>>{
+             {&kUnitBox, 0.5f}, {&kUnitBall, 0.5f}, {&pebble, 0.03f}}) {
+        PhActor& body = addBody({1, halfWidth, 0}, *shape);
         run(50);
         EXPECT_LT(sweepActor(body, {0, -0.1f, 0}, kAllShapes).at(0).fraction, 1e-3f);
         const auto ahead = sweepActor(body, {25, 0, 0}, kAllShapes);
         ASSERT_THAT(shapesOf(ahead), ElementsAre(wall));
-        EXPECT_NEAR(ahead[0].fraction * 25, 18, 0.01f);
+        EXPECT_NEAR(ahead[0].fraction * 25, 18.5f - halfWidth, 0.01f);
         EXPECT_THAT(sweepActor(body, {0, 1, 0}, kAllShapes), IsEmpty());
         scene->releaseActor(body);
     }
+
+    // What its user moves stands on the ground, and so meets a low kerb.
+    const PhShape* kerb = addStatic({5, -0.46f, 0}, kUnitBox).getShapes()[0];
+    const PhActor& guard = addKinematic({1, 0.5f, 0}, kUnitBox);
+    EXPECT_THAT(shapesOf(sweepActor(guard, {25, 0, 0}, kAllShapes)), ElementsAre(kerb));
+}
+
+TEST_F(SceneSweepTest, WhoWalksBySweepsStaysOnASlope) {
+    const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.05f)), {900, 300, 500}};
+    addStaticShape(slope, PhBoxShapeDesc({400, 1, 400}));
+    PhCapsule ball{{slope.t + kAxisY * 2, slope.t + kAxisY * 2}, 0.4f};
+    const auto move = [&](PhVec3 way) {
+        PhSweepQueryHit hit;
+        const bool isStopped = scene->linearCapsuleSweep(ball, way, kAllShapes, {{&hit, 1}}) != 0;
+        ball = ball.transformed({.t = isStopped ? way * hit.fraction + hit.normal * 0.001f : way});
+    };
+    for (int step = 0; step < 6000; ++step) {
+        move({0, -0.05f, 0});
+        move(PhQuat::fromAxisAngle(kAxisY, step / 300 * 1.0f).rotate(PhVec3(0.1f, 0, 0)));
+    }
+    EXPECT_NEAR(slope.inverseTransform(ball.segment.p0).y, 1.4f, 0.02f);
+}
+
+TEST_F(SceneSweepTest, FarOutAsWellASweepStopsWhereTheLastOneDid) {
+    RandomGeometry random(3);
+    for (int i = 0; i < 100; ++i) {
+        const PhVec3 at = random.point() * 500;
+        PhShape& ground = addStaticShape({PhMat33(random.rotation()), at}, kUnitBox);
+        const PhVec3 way = random.direction() * 5;
+        PhCapsule ball{{at - way, at - way}, 0.4f};
+        for (int k = 0; k < 3; ++k) {
+            PhSweepQueryHit hit;
+            ASSERT_EQ(scene->linearCapsuleSweep(ball, way, kAllShapes, {{&hit, 1}}), 1u) << i;
+            ball = ball.transformed({.t = way * hit.fraction});
+        }
+        scene->releaseActor(ground.getActor());
+    }
+}
+
+TEST_F(SceneSweepTest, OverlappingBallsMayPart) {
+    addStatic({}, kUnitBall);
+    EXPECT_EQ(scene->linearCapsuleSweep({{kAxisY * 0.7f, kAxisY * 0.7f}, 0.5f}, kAxisY, kAllShapes, {}), 0u);
 }
 
 TEST_F(SceneSweepTest, ACacheChangesNoHitWhileTheActorAndTheSceneChange) {
