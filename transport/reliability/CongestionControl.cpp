@@ -164,7 +164,6 @@ void CongestionControl::BackOff(TimeUS roundTime) {
     m_Rates.clear();
     LearnRate(kBackOffGain * rate);
     m_OverflowShare = 0;
-    m_LossShare = std::min(m_LossShare, kMaxLossToMakeUp / 2);
 }
 
 void CongestionControl::EndRound(bool wasIdle, TimeUS now) {

@@ -97,12 +97,11 @@ size_t NetworkManager::AllocateScopeIndex() {
 
 bool NetworkManager::IsLinkFull(const PlayerRecord& player) {
     constexpr double kLongestWait = 0.2;
-    constexpr double kLeastBytes = 4096;  // So much may always wait, however little was sent lately.
     const auto statistics = m_Peer->GetStatistics(GetRoute(player).firstHop);
     if (!statistics) return false;
     const double waiting = statistics->bytesInSendBuffer[static_cast<size_t>(kInOrder.priority)];
     const auto rate = static_cast<double>(statistics->valueOverLastSecond[net::ActualBytesSent]);
-    return waiting > std::max(kLeastBytes, rate * kLongestWait);
+    return waiting > rate * kLongestWait;
 }
 
 void NetworkManager::SendStateIfDue() {

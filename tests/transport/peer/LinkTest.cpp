@@ -112,8 +112,10 @@ TEST_F(Link, IsNotFloodedWhenItBecomesThinnerThanTheTalk) {
     network.link.faults.queue = 300;
     talk(20);
     network.link.overflows = 0;
+    const size_t before = arrived[client.Address()];
     talk(10);
     EXPECT_LT(network.link.overflows, 20u);
+    EXPECT_GT(arrived[client.Address()] - before, 200'000u);
     network.link.faults.rate = kFast;
     network.clock.Run(5000);
     EXPECT_EQ(arrived[client.Address()], 35u * 15 * 60 * 50);

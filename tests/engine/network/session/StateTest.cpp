@@ -155,23 +155,25 @@ TEST_F(State, APlayerThatWasSkippedStartsOverWithTheFullState) {
 TEST_F(State, OverALinkTooThinForAllOfItStateComesMoreSeldomButNotLater) {
     network.link.faults = {.delay = 5, .rate = 30, .queue = 300};
     Host();
-    std::vector<NetworkView*> views;
-    for (uint32_t number = 1; number <= 100; ++number) views.push_back(&AddView(NetworkViewID::Allocated(number)));
+    std::map<NetworkView*, int> lastMoves;  // One after the other they come to rest.
+    for (int number = 1; number <= 100; ++number)
+        lastMoves[&AddView(NetworkViewID::Allocated(number))] = 3000 - 5 * number;
     Remote& client = AddClient();
-    constexpr int kFrames = 3000;
-    for (int frame = 1; frame <= kFrames; ++frame) {
-        for (const NetworkView* view : views) SetX(*view, static_cast<float>(frame));
+    for (int frame = 1; frame <= 3000; ++frame) {
+        for (const auto& [view, lastMove] : lastMoves) {
+            if (frame <= lastMove) SetX(*view, static_cast<float>(frame));
+        }
+        if (frame == 2500) CallOthers("Say", CallTo(kBoard, 1).Text("here"));
+        if (frame == 2600) {
+            EXPECT_EQ(client.TakeCallNames(), Lines{"Say"});
+        }
         Run(10);
     }
-    CallOthers("Say", CallTo(kBoard, 1).Text("here"));
-    Run(1000);
-    EXPECT_EQ(client.TakeCallNames(), Lines{"Say"});
-
     Run(1000);
     const Lines messages = client.TakeMessages();
-    for (const NetworkView* view : views) {
+    for (const auto& [view, lastMove] : lastMoves) {
         const NetworkViewID id = view->GetViewID();
-        const std::string ways[] = {FullState(id, kFrames).ToText(), MoveTo(id, kFrames).ToText()};
+        const std::string ways[] = {FullState(id, lastMove).ToText(), MoveTo(id, lastMove).ToText()};
         EXPECT_NE(std::ranges::find_first_of(messages, ways), messages.end()) << id.number;
     }
 }
