@@ -161,6 +161,13 @@ TEST_F(Mechanics, ABallThatIsHitFromTheSideLeavesAlongTheLineOfTheirFirstTouch) 
             }
         }
     }
+
+    // Whose centre gets past the other's in one step is still behind it.
+    scene->getMaterialFromIndex(0)->setRestitution(0);
+    const PhActor& target = addBody({0, height += 5, 0}, kUnitBall);
+    const PhActor& cue = addBody({-3.5f, height, 0}, kUnitBall, {.linearVelocity = {60, 0, 0}});
+    run(100);
+    EXPECT_NEAR(target.getGlobalPosition().x - cue.getGlobalPosition().x, 1, 0.1f);
 }
 
 TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
