@@ -141,6 +141,7 @@ void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, T
 
 void CongestionControl::OnLoss(const Departure& departure) {
     m_BytesUnderWay -= departure.bytes;
+    m_LostInRound += static_cast<double>(departure.bytes);
     const TimeUS explained = std::max(kQueueTime, kSpreadsOfJitter * m_RoundTrips.GetSpread());
     double& share = m_RoundTrips.GetSmoothed() > m_RoundTrip + explained ? m_OverflowShare : m_LossShare;
     share += (1 - share) / kLossMemory;
@@ -167,8 +168,11 @@ void CongestionControl::BackOff(TimeUS roundTime) {
 }
 
 void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
-    // No link that is of use loses so much by itself.
-    const bool isOverflowing = m_OverflowShare > kMaxOverflowShare || m_LossShare > kMaxLossToMakeUp;
+    // A queue that has just filled up looks like jitter, but then more is lost than arrives. Of small talk, that much
+    // may be lost by chance.
+    const double arrived = std::max<double>(m_DeliveredBytes - m_RoundEnd, kMinDatagrams * m_MTU);
+    const bool isFlooded = std::exchange(m_LostInRound, 0) > arrived && m_ShortestInRound > m_RoundTrip + kQueueTime;
+    const bool isOverflowing = m_OverflowShare > kMaxOverflowShare || isFlooded;
     // The first round of a cruise still tells of the drain before it.
     if (isOverflowing && m_Phase == Phase::Cruise && m_RoundsLeft < kCruiseRounds) BackOff(now - m_RoundStartTime);
 

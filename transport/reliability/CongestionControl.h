@@ -100,6 +100,7 @@ private:
     uint64_t m_RoundEnd = 0;  ///< In delivered bytes.
     TimeUS m_RoundStartTime = 0;
     TimeUS m_ShortestInRound = 0;
+    double m_LostInRound = 0;  ///< In bytes.
 
     Phase m_Phase = Phase::Start;
     int m_RoundsLeft = 0;  ///< Of the phase. In the start, how many rounds may yet pass without growth.

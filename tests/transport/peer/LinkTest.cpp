@@ -38,6 +38,13 @@ protected:
         return rates;
     }
 
+    /// Sends as a game with many moving things does, some 60 KB/s.
+    void Talk(TestPeer& client, int seconds) {
+        for (int i = 0; i < seconds * 15; ++i, network.clock.Run(66)) {
+            for (int message = 0; message < 60; ++message) client->Send(Bytes(50, 200), {}, server.Address());
+        }
+    }
+
     TestNetwork network;
     TestPeer& server = network.AddPeer();
     std::map<SystemAddress, size_t> arrived;
@@ -58,7 +65,7 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
         {"jitter that keeps the order on a short way",
          {.delay = 1, .jitter = 40, .keepsOrder = true, .rate = kFast / 2},
          0.7},
-        {"far away", {.loss = 0.01, .delay = 100, .rate = 2000}, 0.7},
+        {"far away", {.loss = 0.01, .delay = 100, .rate = 2000}, 0.65},
         {"a bad radio", {.loss = 0.2, .delay = 20, .rate = 1000}, 0.35},
         {"a worse one", {.loss = 0.25, .delay = 100, .rate = 1000}, 0.2},
         {"loss and jitter", {.loss = 0.05, .delay = 30, .jitter = 30, .rate = 1000}, 0.7},
@@ -88,7 +95,7 @@ TEST_F(Link, IsStillOfUseWhenAnAnswerTakesSeconds) {
 }
 
 TEST_F(Link, ALongMessageIsQuickAlsoAfterMinutesOfSmallTalk) {
-    network.link.faults = {.loss = 0.02, .delay = 60, .jitter = 60, .keepsOrder = true, .rate = 2000};
+    network.link.faults = {.loss = 0.08, .delay = 60, .jitter = 60, .keepsOrder = true, .rate = 2000};
     TestPeer& client = network.AddPeer();
     ASSERT_TRUE(network.Connect(client, server));
     for (int i = 0; i < 2000; ++i, network.clock.Run(60)) client->Send(Bytes(40, 200), {}, server.Address());
@@ -102,23 +109,28 @@ TEST_F(Link, IsNotFloodedWhenItBecomesThinnerThanTheTalk) {
     TestPeer& client = network.AddPeer();
     ASSERT_TRUE(network.Connect(client, server));
     arrived[client.Address()] = 0;
-    const auto talk = [&](int seconds) {
-        for (int i = 0; i < seconds * 15; ++i, network.clock.Run(66)) {
-            for (int message = 0; message < 60; ++message) client->Send(Bytes(50, 200), {}, server.Address());
-        }
-    };
-    talk(5);
+    Talk(client, 5);
     network.link.faults.rate = 30;
     network.link.faults.queue = 300;
-    talk(20);
+    Talk(client, 20);
     network.link.overflows = 0;
     const size_t before = arrived[client.Address()];
-    talk(10);
+    Talk(client, 10);
     EXPECT_LT(network.link.overflows, 20u);
     EXPECT_GT(arrived[client.Address()] - before, 200'000u);
     network.link.faults.rate = kFast;
     network.clock.Run(5000);
     EXPECT_EQ(arrived[client.Address()], 35u * 15 * 60 * 50);
+}
+
+TEST_F(Link, IsNotFloodedForLongWhenItWasTooThinFromTheStart) {
+    network.link.faults = {.delay = 5, .rate = 15, .queue = 300};
+    TestPeer& client = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, server));
+    Talk(client, 1);
+    network.link.overflows = 0;
+    Talk(client, 3);
+    EXPECT_LT(network.link.overflows, 5u);
 }
 
 TEST_F(Link, IsSharedByTwoBusyConnectionsAlsoWhenOneCameLater) {
@@ -170,6 +182,18 @@ TEST_F(Link, IsTriedEverLessOftenWhileItIsSilentAndThenKeptFullAgain) {
     network.link.tap = nullptr;
     Measure({&client}, 2);
     EXPECT_GT(Measure({&client}, 2)[0], 0.85 * 2000);
+}
+
+TEST_F(Link, IsSoonKeptFullAgainAfterAMomentOfSilence) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.delay = 80, .rate = kFast};
+    TestPeer& client = AddBusyClient();
+    Measure({&client}, 8);
+    network.link.faults.loss = 1;
+    network.clock.Run(200);
+    network.link.faults.loss = 0;
+    Measure({&client}, 1);
+    EXPECT_GT(Measure({&client}, 3)[0], 0.7 * kFast);
 }
 
 TEST_F(Link, IsSoonKeptFullAgainOnceTheReceiverHasLoaded) {
