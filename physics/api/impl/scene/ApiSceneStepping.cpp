@@ -64,6 +64,8 @@ void ApiScene::runStep() {
     }
     // Only now, so that the callbacks of `fetchResults` find the scene writable.
     rigidBodiesFinished.set();
+    // Not with the fetch: the thread that is to fetch may be serving this step until it ends.
+    scheduler.endStep();
     stepFinished.set();
 }
 
@@ -116,7 +118,6 @@ bool ApiScene::fetchResults(PhSimulationStatuses status, bool block, uint32_t* e
         stepState = StepState::kIdle;
         rigidBodiesFinished.reset();
         stepFinished.reset();
-        scheduler.endStep();
     }
     return true;
 }

@@ -111,7 +111,11 @@ TEST_F(Threading, AUserThreadMayServeAStepUntilItEnds) {
             while (result == PhThreadPollResult::kDidWork) result = scene->pollForWork(PhThreadWait::kUntilStepEnds);
             EXPECT_EQ(result, PhThreadPollResult::kStepEnded);
         });
-        run(1);
+        scene->simulate(kDt);
+        // So may the one that waits for the results.
+        while (scene->pollForWork(PhThreadWait::kUntilStepEnds) == PhThreadPollResult::kDidWork) {
+        }
+        ASSERT_TRUE(scene->fetchResults(PhSimulationStatus::kAllFinished, true));
     }
     for (const PhActor* box : scene->getActors().subspan(1))
         EXPECT_NEAR(box->getLinearVelocity().y, -kGravity * 10 * kDt, 1e-4f);
