@@ -123,15 +123,24 @@ SweepLists SortOutObjects() {
     return lists;
 }
 
-/// A script component that is needed after all gets a new instance, and its fields from its file.
-void RestoreScriptComponent(Component& script) {
-    if (const PPtr<GameObject> owner = script.GetGameObject(); owner.GetIfLoaded()) {
-        gScriptHeap->RecreateScriptInstance(script);
-        AccessPersistentManager().ReloadFromDisk(script);
+/// Script components that are needed after all get new instances, and their fields from their files.
+void RestoreScriptComponents(const std::vector<InstanceID>& ids) {
+    // The fields come last, as they may refer to any of the instances.
+    for (const InstanceID id : ids) {
+        Component* script = AsScriptComponent(Object::FindLoadedObject(id));
+        if (script && script->GetGameObject()) {
+            gScriptHeap->RecreateScriptInstance(*script);
+        } else if (script) {
+            Object::DeleteWithAllocator(script);
+        }
+    }
+    for (const InstanceID id : ids) {
+        Component* script = AsScriptComponent(Object::FindLoadedObject(id));
+        if (!script) continue;
+        const PPtr<GameObject> owner = script->GetGameObject();
+        AccessPersistentManager().ReloadFromDisk(*script);
         // The file may have changed since, so that the component no longer names the object that lists it.
         if (GameObject* survivor = owner.GetIfLoaded()) survivor->CheckConsistency();
-    } else {
-        Object::DeleteWithAllocator(&script);
     }
 }
 
@@ -159,9 +168,7 @@ void Sweep() {
         Component* script = AsScriptComponent(Object::FindLoadedObject(id));
         if (script && gScriptHeap->PrepareScriptableObjectUnload(*script)) Object::DeleteWithAllocator(script);
     }
-    for (const InstanceID id : lists.scriptsToRestore) {
-        if (Component* script = AsScriptComponent(Object::FindLoadedObject(id))) RestoreScriptComponent(*script);
-    }
+    RestoreScriptComponents(lists.scriptsToRestore);
     DeleteUnusedObjects(lists.unusedObjects);
 }
 

@@ -46,6 +46,19 @@ void AuthorRing(BundleAuthor& bundle, MonoBehaviour& settings) {
     for (int i = 0; i < kLinkCount; ++i) SetReference(*links[i], "next", *links[(i + 1) % kLinkCount]);
 }
 
+/// A prefab with pairs of scripts, of which the first knows the second.
+void AuthorPairs(BundleAuthor& bundle) {
+    MonoScript& script = AddScriptAsset(bundle, "Link");
+    GameObject& owner = bundle.AddGameObject("resources.assets", "pairs");
+    for (int pair = 0; pair < kLinkCount / 2; ++pair) {
+        MonoBehaviour& first = bundle.AddComponent<MonoBehaviour>("resources.assets", owner);
+        MonoBehaviour& second = bundle.AddComponent<MonoBehaviour>("resources.assets", owner);
+        for (MonoBehaviour* link : {&first, &second}) link->SetScript(&script);
+        SetReference(first, "next", second);
+    }
+    GetResourceManager().AddResource("Pairs", &owner);
+}
+
 void AuthorGame(BundleAuthor& bundle) {
     GetBuildSettings().levels = {"Empty.level", "Recorded.level", "Ring.level", "Eager.level"};
     bundle.managers[kMonoManagerIndex] = &CreateObject<MonoManager>();
@@ -63,6 +76,7 @@ void AuthorGame(BundleAuthor& bundle) {
     GetResourceManager().AddResource("Settings/Shared", &settings);
     GetResourceManager().AddResource("Settings/Shared", &bundle.Add<TextAsset>("resources.assets"));
     AuthorRing(bundle, settings);
+    AuthorPairs(bundle);
 
     for (const char* className : {"Builder", "SelfAware"}) {
         GameObject& eager = bundle.AddGameObject("level2", className);

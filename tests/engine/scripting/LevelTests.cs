@@ -99,6 +99,15 @@ public class LevelTests : ScriptTest
         Check.True(new Settings { name = "made" }.name == "made");
     }
 
+    public IEnumerator TheScriptsOfAPrefabThatAScriptHoldsGoOnKnowingEachOther()
+    {
+        var pairs = (GameObject)Resources.Load("pairs");
+        yield return Resources.UnloadUnusedAssets();
+        Link[] links = pairs.GetComponents<Link>();
+        for (int i = 0; i < Link.Count; i += 2)
+            Check.True(links[i].next != null && links[i].next == links[i + 1], "pair " + i);
+    }
+
     public IEnumerator OneCoroutineMayWaitForALoadAndOutlivesItOnAKeptObject()
     {
         Dog kept = Spawn<Dog>();
