@@ -30,6 +30,11 @@ bool boundsTouch(const Shape& shape, const PhBox& box) {
            PhBoxBoxOverlapTest(box, PhBox::fromBounds(shape.getWorldBounds()));
 }
 
+bool overlaps(const Shape& shape, const SDK_SweptVolume& volume) {
+    const PhBox* box = std::get_if<PhBox>(&volume);
+    return box ? shape.checkOverlapOBB(*box) : shape.checkOverlapCapsule(std::get<PhCapsule>(volume));
+}
+
 /// How deep a shape may lie in the one that bears it.
 float depthAtRest(const Shape& shape, const Shape& ground) {
     constexpr float kGive = 1.2f;  // Under a load.
@@ -76,6 +81,10 @@ void SceneSweeps::findHits(const Sweep& sweep, const SweepRequest& request, Hits
     const SweepPath whole = SweepPath::fromMotion(request.motion);
     const bool everyHit = request.flags.has(PhSweepFlag::kEveryHit);
     gatherCandidates(sweep, whole, request.flags);
+    // A body in flight lies in nothing, and meets all that it touches.
+    const bool rests = sweep.ownShape && std::ranges::any_of(candidates, [&](const Shape* shape) {
+                           return overlaps(*shape, sweep.volume);
+                       });
 
     SweepPath path = whole;
     for (const Shape* shape : candidates) {
@@ -83,7 +92,7 @@ void SceneSweeps::findHits(const Sweep& sweep, const SweepRequest& request, Hits
             !boundsTouch(*shape, ComputeSweptBoxOBB(sweep.volume, path)))
             continue;
         const std::optional<ShapeSweepHit> found =
-            sweeper.sweep(sweep.volume, *shape, path, sweep.ownShape ? depthAtRest(*sweep.ownShape, *shape) : 0);
+            sweeper.sweep(sweep.volume, *shape, path, rests ? depthAtRest(*sweep.ownShape, *shape) : 0);
         if (!found) continue;
 
         const PhSweepQueryHit hit{std::min(found->distance / whole.length, 1.0f),

@@ -64,21 +64,28 @@ PhBox ComputeSweptBoxOBB(const SDK_SweptVolume& volume, const SweepPath& path) {
 std::optional<ShapeSweepHit> ShapeSweeper::sweep(const SDK_SweptVolume& volume, const Shape& shape,
                                                  const SweepPath& path, float sunk) {
     return std::visit(
-        [&](auto solid) {
-            const float skin = peel(solid, sunk);
-            std::optional<ShapeSweepHit> hit =
-                sweepVolume(solid, shape, {path.direction, path.length + reachBeyond(skin)});
+        [&](const auto& whole) {
+            auto core = whole;
+            const float skin = peel(core, sunk);
+            const SweepPath way{path.direction, path.length + reachBeyond(skin)};
+            std::optional<ShapeSweepHit> hit = sweepVolume(core, shape, way);
             if (hit && dot(hit->normal, path.direction) > 0) hit.reset();  // Two balls that overlap may part.
-            if (hit) hit->distance = distanceWithSkin(*hit, path, skin);
-            if (hit && hit->distance > path.length) hit.reset();
+            if (!hit) return hit;
+
+            hit->distance = distanceWithSkin(*hit, path, skin);
+            // The skin of a body at rest is so thick that edges and corners meet it elsewhere than the core.
+            if (sunk > 0 && hit->distance > 0) {
+                if (const auto touch = sweepVolume(whole, shape, way, hit->internalFaceIndex)) hit = touch;
+            }
+            if (hit->distance > path.length) hit.reset();
             return hit;
         },
         volume);
 }
 
 template <class Volume>
-std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, const Shape& shape,
-                                                       const SweepPath& path) {
+std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, const Shape& shape, const SweepPath& path,
+                                                       uint32_t onlyFace) {
     const auto against = [&](const auto& solid) -> std::optional<ShapeSweepHit> {
         const auto hit = SweepAgainst(volume, solid, path);
         return hit ? std::optional(ShapeSweepHit{*hit}) : std::nullopt;
@@ -97,7 +104,7 @@ std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, con
     const PhMat34& pose = shape.getGlobalPose();
     const Volume local = volume.transformed(pose.inverse());
     const SweepPath localPath{pose.inverseRotate(path.direction), path.length};
-    gatherTriangles(shape, local.bounds(), localPath);
+    gatherTriangles(shape, local.bounds(), localPath, onlyFace);
     const std::optional<TriangleSweepHit> hit = sweepGathered(local, localPath);
     if (!hit) return std::nullopt;
 
@@ -107,7 +114,8 @@ std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, con
                          isHull ? PhSweepQueryHit::kNoFace : shape.getOriginalFeature(feature)};
 }
 
-void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path) {
+void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path,
+                                   uint32_t onlyFace) {
     triangles.clear();
     features.clear();
     const auto add = [&](uint32_t feature, const PhTriangle& triangle) {
@@ -118,15 +126,22 @@ void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, 
 
     if (shape.getType() == PhShapeType::kHeightField) {
         const LowHeightField& field = static_cast<const HeightFieldShape&>(shape).getSurface();
-        VisitHeightFieldTriangles(field, volume.swept(path.motion()), [&](uint32_t feature) {
-            return add(feature, GetHeightFieldFace(field, feature).triangle);
-        });
+        const auto addFace = [&](uint32_t face) { return add(face, GetHeightFieldFace(field, face).triangle); };
+        if (onlyFace != PhSweepQueryHit::kNoFace) {
+            addFace(onlyFace);
+        } else {
+            VisitHeightFieldTriangles(field, volume.swept(path.motion()), addFace);
+        }
         return;
     }
     const Spatial::BaseModel& model = static_cast<const CookedMeshShape&>(shape).getModel();
-    const Spatial::PreparedSweep way(volume, path.motion());
-    model.Walk([&](const Spatial::NodeBox& box) { return way.touches(box); },
-               [&](uint32_t feature) { return add(feature, model.GetMesh()->GetTriangle(feature)); });
+    const auto addFace = [&](uint32_t face) { return add(face, model.GetMesh()->GetTriangle(face)); };
+    if (onlyFace != PhSweepQueryHit::kNoFace) {
+        addFace(onlyFace);
+    } else {
+        const Spatial::PreparedSweep way(volume, path.motion());
+        model.Walk([&](const Spatial::NodeBox& box) { return way.touches(box); }, addFace);
+    }
 }
 
 std::optional<TriangleSweepHit> ShapeSweeper::sweepGathered(const PhBox& box, const SweepPath& path) {

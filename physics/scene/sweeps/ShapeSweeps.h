@@ -30,11 +30,13 @@ public:
                                        float sunk = 0);
 
 private:
+    /// Of a mesh, all or only one face.
     template <class Volume>
-    std::optional<ShapeSweepHit> sweepVolume(const Volume& volume, const Shape& shape, const SweepPath& path);
+    std::optional<ShapeSweepHit> sweepVolume(const Volume& volume, const Shape& shape, const SweepPath& path,
+                                             uint32_t onlyFace = PhSweepQueryHit::kNoFace);
 
     // These work in the frame of the shape.
-    void gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path);
+    void gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path, uint32_t onlyFace);
     std::optional<TriangleSweepHit> sweepGathered(const PhBox& box, const SweepPath& path);
     std::optional<TriangleSweepHit> sweepGathered(const PhCapsule& capsule, const SweepPath& path) const;
 

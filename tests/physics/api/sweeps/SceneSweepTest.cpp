@@ -254,6 +254,28 @@ TEST_F(SceneSweepTest, ABodyAtRestFindsItsGroundAndNoSeamsInIt) {
     EXPECT_THAT(shapesOf(sweepActor(guard, {25, 0, 0}, kAllShapes)), ElementsAre(kerb));
 }
 
+TEST_F(SceneSweepTest, ABodyMeetsEdgesWhereItTouchesThemAndMissesNoneInFlight) {
+    const auto distanceTo = [&](float side, const PhShapeDesc& obstacle, const PhActor& body) {
+        PhActor& post = addStatic({5, body.getGlobalPosition().y, side + 0.5f}, obstacle);
+        const auto hits = sweepActor(body, {9, 0, 0}, kAllShapes);
+        scene->releaseActor(post);
+        return hits.empty() ? 0 : hits[0].fraction * 9;
+    };
+    const PhTriangleMeshShapeDesc mesh(makeMesh(boxMesh(PhVec3(0.5f))));
+    addStatic({-5, 0, -5}, PhTriangleMeshShapeDesc(makeMesh(gridMesh(30))));
+    PhActor& ball = addBody({0, 0.5f, 0}, kUnitBall);
+    PhActor& crate = addBody({0, 0.5f, 20}, kUnitBox);
+    crate.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, kPi / 4)));
+    run(50);
+    for (const PhShapeDesc* post : std::initializer_list<const PhShapeDesc*>{&kUnitBox, &mesh}) {
+        EXPECT_NEAR(distanceTo(0.42f, *post, ball), 4.5f - std::sqrt(0.25f - 0.42f * 0.42f), 0.01f);
+        EXPECT_NEAR(distanceTo(19.7f, *post, crate), 4.5f - std::sqrt(0.5f), 0.01f);
+    }
+    EXPECT_LT(sweepActor(crate, {2, -0.2f, 0.3f}, kAllShapes).at(0).fraction, 1e-3f);  // No seam is before the ground.
+    const PhActor& pebble = addBody({0, 5, 0}, PhSphereShapeDesc(0.1f));
+    EXPECT_NEAR(distanceTo(0.06f, kUnitBox, pebble), 4.42f, 0.01f);
+}
+
 TEST_F(SceneSweepTest, WhoWalksBySweepsStaysOnASlope) {
     const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.05f)), {900, 300, 500}};
     addStaticShape(slope, PhBoxShapeDesc({400, 1, 400}));
