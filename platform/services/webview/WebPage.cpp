@@ -244,8 +244,31 @@ litehtml::size MeasureOverflow(litehtml::element& box) {
     return content;
 }
 
-/// Puts right the size of boxes whose padding and border are a part of it. The renderer adds them to each height, and
-/// to a share of the width if the box has a place of its own. False if there is none.
+/// Puts right what is taken out of the text and says not where to, such as a caption with only a `bottom`. The renderer
+/// moves it by its margin, border and padding twice. False if there is none.
+bool MendPlaces(litehtml::element& root) {
+    bool hasMended = false;
+    for (const auto& box : root.select_all("*")) {
+        if (box->get_element_position() < litehtml::element_position_absolute) continue;
+        const auto isFree = [&](const char* side) {
+            const std::string distance = GetStyle(*box, side);
+            return distance.empty() || distance == "auto";
+        };
+        const auto mend = [&](const char* property, int margin, int edge) {
+            if (margin + edge == 0) return;
+            SetStyle(*box, Format("%s: %gpx !important", property, (margin - edge) / 2.0).c_str());
+            hasMended = true;
+        };
+        if (isFree("left") && isFree("right"))
+            mend("margin-left", box->margin_left(), box->padding_left() + box->border_left());
+        if (isFree("top") && isFree("bottom"))
+            mend("margin-top", box->margin_top(), box->padding_top() + box->border_top());
+    }
+    return hasMended;
+}
+
+/// Puts right the size of boxes whose padding and border are a part of it. The renderer adds them to each height, to
+/// the width of pictures, and to a share of the width if the box has a place of its own. False if there is none.
 bool MendSizes(litehtml::element& root) {
     bool hasMended = false;
     const auto shrink = [&](litehtml::element& box, const char* property, int size, int excess) {
@@ -268,8 +291,9 @@ bool MendSizes(litehtml::element& root) {
         const int spare = size.height - content.height;
         shrink(*box, "height", size.height,
                std::min(box->padding_top() + box->padding_bottom() + borders.height(), spare));
-        if (box->get_element_position() >= litehtml::element_position_absolute &&
-            GetStyle(*box, "width").ends_with('%'))
+        const bool isShare = box->get_element_position() >= litehtml::element_position_absolute &&
+                             GetStyle(*box, "width").ends_with('%');
+        if (box->is_replaced() || isShare)
             shrink(*box, "width", size.width, box->padding_left() + box->padding_right() + borders.width());
     }
     return hasMended;
@@ -369,7 +393,8 @@ bool MoveByOwnSize(litehtml::element& root) {
             top = std::max(top, std::min(-place.y, 0));
         }
         if (!GetStyle(*element, "width").empty()) SetStyle(*element, "max-width: 100%");
-        SetStyle(*element, Format("margin-left: %dpx !important; margin-top: %dpx !important", left, top).c_str());
+        if (x != 0) SetStyle(*element, Format("margin-left: %dpx !important", left).c_str());
+        if (y != 0) SetStyle(*element, Format("margin-top: %dpx !important", top).c_str());
         hasMoved = true;
     }
     return hasMoved;
@@ -503,6 +528,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
     if (layout.document->root() && MendSizes(*layout.document->root())) layout.document->render(size.width);
+    if (layout.document->root() && MendPlaces(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && KeepInside(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MendScrolling(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MoveByOwnSize(*layout.document->root())) layout.document->render(size.width);

@@ -237,6 +237,14 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
          "left: 20px'>Low tide and high tide",
          "<div style='padding-left: 20px; width: 79px'><b>Low tide and high tide"},
+        {"<div style='position: relative; width: 200px; height: 60px'><p style='position: absolute; bottom: 0; margin: "
+         "0; "
+         "width: 100%; box-sizing: border-box; padding: 10px; background: red'>a",
+         "<div style='padding-top: 20px; width: 200px'><p style='margin: 0; padding: 10px; background: red'>a"},
+        {"<p style='position: absolute; margin: 4px; padding: 10px; background: red'>a",
+         "<p style='float: left; margin: 4px; padding: 10px; background: red'>a"},
+        {"<img style='box-sizing: border-box; width: 40px; height: 40px; padding: 10px; background: red'>",
+         "<img style='width: 20px; height: 20px; padding: 10px; background: red'>"},
         {"<style>p { margin-block: 0 9px !important; padding-inline-start: 20px; color: red } div { inset: 0 9px 0; "
          "position: absolute; background: blue }</style><p>a<div>",
          "<style>p { margin: 0 0 9px; padding-left: 20px; color: red } div { top: 0; right: 9px; bottom: 0; left: 9px; "
