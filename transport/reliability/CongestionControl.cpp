@@ -168,10 +168,11 @@ void CongestionControl::BackOff(TimeUS roundTime) {
 }
 
 void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
-    // A queue that has just filled up looks like jitter, but then more is lost than arrives. Of small talk, that much
-    // may be lost by chance.
+    // A queue that has just filled up looks like jitter. But then more is lost than arrives, and of what arrives,
+    // nothing is quick. Of small talk, that much may be lost by chance.
     const double arrived = std::max<double>(m_DeliveredBytes - m_RoundEnd, kMinDatagrams * m_MTU);
-    const bool isFlooded = std::exchange(m_LostInRound, 0) > arrived && m_ShortestInRound > m_RoundTrip + kQueueTime;
+    const TimeUS usualJitter = std::max(kQueueTime, 2 * m_RoundTrips.GetSpread());
+    const bool isFlooded = std::exchange(m_LostInRound, 0) > arrived && m_ShortestInRound > m_RoundTrip + usualJitter;
     const bool isOverflowing = m_OverflowShare > kMaxOverflowShare || isFlooded;
     // The first round of a cruise still tells of the drain before it.
     if (isOverflowing && m_Phase == Phase::Cruise && m_RoundsLeft < kCruiseRounds) BackOff(now - m_RoundStartTime);

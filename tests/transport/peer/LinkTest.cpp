@@ -68,6 +68,7 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
         {"far away", {.loss = 0.01, .delay = 100, .rate = 2000}, 0.65},
         {"a bad radio", {.loss = 0.2, .delay = 20, .rate = 1000}, 0.35},
         {"a worse one", {.loss = 0.25, .delay = 100, .rate = 1000}, 0.2},
+        {"a bad one with jitter", {.loss = 0.2, .delay = 30, .jitter = 40, .rate = 1000}, 0.27},
         {"loss and jitter", {.loss = 0.05, .delay = 30, .jitter = 30, .rate = 1000}, 0.7},
         {"loss and jitter that keeps the order",
          {.loss = 0.03, .delay = 30, .jitter = 30, .keepsOrder = true, .rate = 1000},
