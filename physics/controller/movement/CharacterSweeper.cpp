@@ -146,6 +146,9 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
                               .slidesOffControllers = true});
         if (!handleSlope || !metSteepGround(downward)) return false;
         if (!looksAhead) return true;
+        // What it does not walk against is no stair, but a wall that leans back and comes after it.
+        const float against = -dot(*downward.shapeNormal, side + level(yielded));
+        if (against < kWallTolerance * side.length()) return true;
         // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the
         // ground ahead. On a flight of stairs that is the next edge.
         const PhVec3d landed = std::exchange(volume.position, beforeFall);

@@ -424,9 +424,11 @@ TEST_F(MovingWorldTest, ABladeThatLeansBackPushesItAlongTheGroundAndATroughLifts
     addFloor();
     for (const PhControllerType kind : kKinds) {
         for (const Drive driven : kDrives) {
-            for (const float lean : {0.2f, 0.7f}) {
+            // It stands, or walks away from the blade, or to one end of it.
+            for (const auto& [lean, walk] : std::initializer_list<std::pair<float, PhVec3>>{
+                     {0.2f, {}}, {0.7f, {}}, {0.7f, {0.015f, 0, 0}}, {0.3f, {-0.01f, 0, 0.017f}}}) {
                 SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", drive "
-                                                << static_cast<int>(driven) << ", lean " << lean);
+                                                << static_cast<int>(driven) << ", lean " << lean << ", " << walk);
                 PhActor& blade = addMover(driven, {{-0.1f, -0.8f, -2}, {0.1f, 0.8f, 2}});
                 blade.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisZ, lean)), {-2, 0.9f, 0}});
                 if (driven == Drive::kStatic) expectReport("Static actor moved", PhErrorCode::kWarning);
@@ -434,7 +436,7 @@ TEST_F(MovingWorldTest, ABladeThatLeansBackPushesItAlongTheGroundAndATroughLifts
                 for (int i = 0; i < 120; ++i) {
                     drive(blade, driven, kAxisX * 0.03f);
                     // As somebody falls who has just been stopped by the ground.
-                    character.move({0, -0.003f, 0});
+                    character.move(walk + PhVec3(0, -0.003f, 0));
                     ASSERT_NEAR(positionOf(character).y, 1, 0.03f) << i;
                 }
                 EXPECT_GT(positionOf(character).x, 1.6f);
