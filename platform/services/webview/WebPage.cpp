@@ -250,19 +250,14 @@ bool MendPlaces(litehtml::element& root) {
     bool hasMended = false;
     for (const auto& box : root.select_all("*")) {
         if (box->get_element_position() < litehtml::element_position_absolute) continue;
-        const auto isFree = [&](const char* side) {
+        const auto mend = [&](const char* side, int margin, int edge) {
             const std::string distance = GetStyle(*box, side);
-            return distance.empty() || distance == "auto";
-        };
-        const auto mend = [&](const char* property, int margin, int edge) {
-            if (margin + edge == 0) return;
-            SetStyle(*box, Format("%s: %gpx !important", property, (margin - edge) / 2.0).c_str());
+            if (margin + edge == 0 || (!distance.empty() && distance != "auto")) return;
+            SetStyle(*box, Format("margin-%s: %gpx !important", side, (margin - edge) / 2.0).c_str());
             hasMended = true;
         };
-        if (isFree("left") && isFree("right"))
-            mend("margin-left", box->margin_left(), box->padding_left() + box->border_left());
-        if (isFree("top") && isFree("bottom"))
-            mend("margin-top", box->margin_top(), box->padding_top() + box->border_top());
+        mend("left", box->margin_left(), box->padding_left() + box->border_left());
+        mend("top", box->margin_top(), box->padding_top() + box->border_top());
     }
     return hasMended;
 }

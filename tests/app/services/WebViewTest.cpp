@@ -189,9 +189,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div style='height: 20px; overflow: auto'><p>a</p><p>b</p></div>c", "<div><p>a</p><p>b</p></div>c"},
         {"<div style='width: 40px; overflow: auto'><pre style='margin: 0'>one two\nthree</pre></div>",
          "<pre style='margin: 0; width: 40px'>one\ntwo\nthree</pre>"},
-        {"<div style='position: fixed; top: 50%; width: 90px; height: 20px; overflow: auto; transform: "
+        {"<div style='position: fixed; top: 50%; width: 90px; height: 20px; padding: 0 8px; overflow: auto; transform: "
          "translateY(-50%)'>a</div>",
-         "<div style='position: fixed; top: 50%; width: 90px; height: 20px; margin-top: -10px'>a</div>"},
+         "<div style='position: fixed; top: 50%; width: 90px; height: 20px; padding: 0 8px; margin-top: "
+         "-10px'>a</div>"},
         {"<body style='margin: 0'><div style='position: fixed; top: 50%; left: 0; max-height: 40px; overflow: auto; "
          "transform: "
          "translateY(-50%)'>a<br>b<br>c<br>d<br>e<br>f</div>",
@@ -241,8 +242,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "0; "
          "width: 100%; box-sizing: border-box; padding: 10px; background: red'>a",
          "<div style='padding-top: 20px; width: 200px'><p style='margin: 0; padding: 10px; background: red'>a"},
-        {"<p style='position: absolute; margin: 4px; padding: 10px; background: red'>a",
-         "<p style='float: left; margin: 4px; padding: 10px; background: red'>a"},
+        {"<p style='position: absolute; margin: 4px; padding: 10px; border: 2px solid'>a",
+         "<p style='float: left; margin: 4px; padding: 10px; border: 2px solid'>a"},
         {"<img style='box-sizing: border-box; width: 40px; height: 40px; padding: 10px; background: red'>",
          "<img style='width: 20px; height: 20px; padding: 10px; background: red'>"},
         {"<style>p { margin-block: 0 9px !important; padding-inline-start: 20px; color: red } div { inset: 0 9px 0; "
