@@ -130,6 +130,9 @@ public abstract class TPCounterItem : TPActor
             Engage();
     }
 
+    /// Pushes add up, so only where they lead to can be held inside the stage.
+    void LateUpdate() => cachedTransform.position = TPCameraZoom.InsideStage(cachedTransform.position);
+
     protected bool Survives(int damage)
     {
         Hull = Mathf.Max(0, Hull - damage);
@@ -140,8 +143,7 @@ public abstract class TPCounterItem : TPActor
 
     protected void Push(Vector3 direction, float distance, float seconds)
     {
-        Vector3 offset = TPCameraZoom.ThrowInside(cachedTransform.position, direction.OnGround() * distance);
-        StartCode(code => Reel(PushProgram(code, offset, seconds)));
+        StartCode(code => Reel(PushProgram(code, direction.OnGround() * distance, seconds)));
     }
 
     /// It reels for as long as `jolt` runs.

@@ -90,9 +90,17 @@ public class ShopTests : StageTest
         yield return Frames(2);
         moveThumb.Lift();
 
-        Place(gulpers, target.position + Vector3.left * 70);
-        yield return Until(() => TPGameState.counterAHitActive, 2, "a gulper shoves it");
-        yield return Throughout(() => target.position.x <= 575.1f, 2, "it is inside the wall");
+        target.position = new Vector3(530, 0, 0);
+        TPGameState.counterItemA.RecallDriver();
+        foreach (float side in new[] { -8, 8 })
+            Place(gulpers, target.position + new Vector3(-70, 0, side));
+        yield return Until(() => TPGameState.counterA == 108 - 2 * 11, 2, "two gulpers shove it");
+        for (int frame = 0; frame < 60; frame++)
+        {
+            yield return TPWait.EndOfFrame;
+            Check.True(target.position.x <= 575.1f, "it is drawn inside the wall");
+        }
+        Check.True(target.position.x > 570, "they have shoved it to the wall");
     }
 
     public IEnumerator WhatHeThrowsOrCarriesAsHeBoardsStaysBesideTheVehicle()
