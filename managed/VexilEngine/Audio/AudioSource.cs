@@ -55,6 +55,7 @@ namespace VexilEngine
         /// was playing, or had still to start, ends at once.
         /// A drum that is played when its time has come gallops, since that waits for a frame. For an even beat play each
         /// stroke a tenth of a second ahead, by several sources in turn: Play((ulong)((next - Time.time) * 44100)).
+        /// Layers of music that come and go stay together if all are played in one frame, the silent ones at volume 0.
         /// </summary>
         [MethodImpl(InternalCall)]
         public extern void Play(ulong delay = 0);
