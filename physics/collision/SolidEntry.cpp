@@ -84,11 +84,14 @@ private:
         if (!touchesBefore({}, now)) return;
         LowContact& contact = contacts[0];
         const PhVec3 offset = now[0].t - now[1].t;
+        // They may be parts of bodies that spin.
+        const Poses before = motion.turnBack(now, 1);
+        const PhVec3 way = motion.way + offset - (before[0].t - before[1].t);
         const float reach = g0.radius + g1.radius;
         if (!overshoot.isZero()) {
             contact.normal = -overshoot.unit();
-        } else if (const float share = findShareSinceTouch(offset, reach); share < 1) {
-            contact.normal = (offset - motion.way * share).unit();
+        } else if (const float share = findShareSinceTouch(offset, way, reach); share < 1) {
+            contact.normal = (offset - way * share).unit();
         }
         contact.separation = dot(offset, contact.normal) - reach;
         contact.point = now[0].t - contact.normal * g0.radius;
@@ -98,10 +101,10 @@ private:
     }
 
     /// Which share of the last step two balls have spent in each other.
-    float findShareSinceTouch(const PhVec3& offset, float reach) const {
+    static float findShareSinceTouch(const PhVec3& offset, const PhVec3& way, float reach) {
         constexpr float kRounding = 1e-3f;
-        const float squaredWay = motion.way.lengthSquared();
-        const float along = dot(offset, motion.way);
+        const float squaredWay = way.lengthSquared();
+        const float along = dot(offset, way);
         const float root = std::sqrt(square(along) + squaredWay * (square(reach) - offset.lengthSquared()));
         return (along + root) / squaredWay - kRounding;
     }

@@ -105,7 +105,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[2].impulse = Float4{};
     }
     const Vec3x4 arm0 = center - bodies0.position;
-    const Vec3x4 arm1 = center - bodies1.position;
+    const Vec3x4 arm1 = center + groupsAt(patches, 0).gather(&SimPatchGroup::gap) - bodies1.position;
     const auto tangents =
         frictionTangents(normal, motion.v0.linear - motion.v1.linear + carryingVelocity, contactDistance);
     for (size_t i = 0; i < tangents.size(); ++i) {

@@ -162,12 +162,44 @@ TEST_F(Mechanics, ABallThatIsHitFromTheSideLeavesAlongTheLineOfTheirFirstTouch) 
         }
     }
 
+    // Friction drags both sideways and spins them alike.
+    constexpr float kFriction = 0.1f;
+    scene->getMaterialFromIndex(0)->loadFromDesc(
+        {.dynamicFriction = kFriction, .staticFriction = kFriction, .restitution = 1});
+    const PhActor& dragged = addBody({0, height += 5, 0}, kUnitBall, {.maxAngularVelocity = 100});
+    const PhActor& striker =
+        addBody({-2.2f, height, -1.2f}, kUnitBall, {.linearVelocity = {20, 0, 20}, .maxAngularVelocity = 100});
+    run(20);
+    EXPECT_THAT(dragged.getLinearVelocity(), IsNear(PhVec3(20, 0, 20 * kFriction), 0.1f));
+    for (const PhActor* ball : {&dragged, &striker}) {
+        EXPECT_THAT(ball->getAngularVelocity(), IsNear(PhVec3(0, 100 * kFriction, 0), 0.1f));
+    }
+
     // Whose centre gets past the other's in one step is still behind it.
     scene->getMaterialFromIndex(0)->setRestitution(0);
     const PhActor& target = addBody({0, height += 5, 0}, kUnitBall);
     const PhActor& cue = addBody({-3.5f, height, 0}, kUnitBall, {.linearVelocity = {60, 0, 0}});
     run(100);
     EXPECT_NEAR(target.getGlobalPosition().x - cue.getGlobalPosition().x, 1, 0.1f);
+}
+
+TEST_F(Mechanics, AFistThatIsSwungStrikesABallAlongTheLineOfTheirFirstTouch) {
+    scene->setGravity({});
+    scene->getMaterialFromIndex(0)->setRestitution(1);
+    constexpr float kSpin = 6;
+    const PhVec3 line(-0.6f, 0, -0.8f);
+    PhSphereShapeDesc fist(0.5f);
+    fist.localPose.t = kAxisX * 3;
+    float height = 0;
+    for (const float partOfStep : {0.0f, 0.35f, 0.65f, 0.95f}) {
+        height += 5;
+        const PhActor& target = addBody(fist.localPose.t + line + kAxisY * height, kUnitBall);
+        PhActor& arm =
+            addBody(kAxisY * height, fist, {.massSpaceInertia = PhVec3(10), .angularVelocity = kAxisY * kSpin});
+        arm.setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, -kSpin * kDt * (3 + partOfStep)));
+        run(20);
+        EXPECT_THAT(target.getLinearVelocity().unit(), IsNear(line, 0.02f)) << partOfStep;
+    }
 }
 
 TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
