@@ -53,7 +53,7 @@ struct SceneDescriptor {
         nullptr;  ///< Of the world, for the pruners and the grid that need them. It stops nothing.
     const PhSceneLimits* limits = nullptr;  ///< Expected numbers of objects. They limit nothing.
     bool groundPlane = false;               ///< Starts the scene with a static plane at y = 0.
-    bool boundsPlanes = false;              ///< Starts it with six, on the faces of `maxBounds`.
+    bool boundsPlanes = false;              ///< Starts it with six, on the faces of `maxBounds`, which no query finds.
 
     /// By default the step runs beside its user, who waits for it in `fetchResults`.
     PhSceneFlags flags{PhSceneFlag::kSimulationThread, PhSceneFlag::kNoStepMutex};

@@ -48,7 +48,9 @@ struct PhForceFieldLinearKernelDesc {
     /// falloff = 1 + |d| × the sum of the linear components + |d|² × the sum of the quadratic ones.
     PhVec3 falloffLinear{};
     PhVec3 falloffQuadratic{};
-    PhVec3 noise{};              ///< Each component of the force is scaled at random by 1 ± this.
+    /// Each component of the force is scaled at random by 1 ± this. Every thread draws from a sequence of its own,
+    /// which goes on from scene to scene, so a second run differs.
+    PhVec3 noise{};
     const char* name = nullptr;  ///< Not copied.
     void* userData = nullptr;
 

@@ -29,7 +29,7 @@ struct PhMaterialDesc {
     PhMaterialFlags flags{};
     PhCombineMode frictionCombineMode = PhCombineMode::kAverage;
     PhCombineMode restitutionCombineMode = PhCombineMode::kAverage;
-    const PhSpringDesc* spring = nullptr;  ///< A material keeps a copy and never hands it out.
+    const PhSpringDesc* spring = nullptr;  ///< A material keeps a copy, which has no effect.
 
     /// What is wrong, for a report; null if nothing is.
     const char* findFault() const;
