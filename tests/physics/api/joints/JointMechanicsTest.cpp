@@ -636,10 +636,13 @@ TEST_F(JointTest, AChainWithTwistLimitsSwingsNoHigherThanItFell) {
         const PhVec3 place(0, 0, 10.0f * i);
         const std::array links{&addBox(place + kAxisX, {}), &addBox(place + kAxisX * 3, {})};
         for (const int link : {0, 1}) {
-            auto desc = describe<PhSphericalJointDesc>(link ? links[0] : nullptr, links[link],
-                                                       place + kAxisX * (2.0f * link), random.direction());
-            desc.flags = PhSphericalFlag::kTwistLimit;
-            desc.twistLimit = {{-0.7f}, {0.7f}};
+            auto desc = describe<PhD6JointDesc>(link ? links[0] : nullptr, links[link], place + kAxisX * (2.0f * link),
+                                                random.direction());
+            desc.xMotion = desc.yMotion = desc.zMotion = PhD6Motion::kLocked;
+            desc.swing1Motion = i % 2 ? PhD6Motion::kLocked : PhD6Motion::kFree;
+            desc.twistMotion = PhD6Motion::kLimited;
+            desc.twistLimit.low.value = -0.7f;
+            desc.twistLimit.high.value = 0.7f;
             scene->createJoint(desc);
         }
         chains.push_back(links);
