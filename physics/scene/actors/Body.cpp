@@ -450,11 +450,14 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     hold.silence = bearsJoints && !isAside(way) && !isAside(shift) ? hold.silence + sinceLast : 0;
     if (hold.silence == 0 || hold.silence > kLongestSilence) hold.isPutAside = isAside(shift);
     const bool isMoved = (way + shift).lengthSquared() > square(kLeastWay);
-    holdAgainstJoints(hold.isOn && getNbInteractions(InteractionType::kJoint) > 0 &&
-                      (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&
+    const bool hasJoint = getNbInteractions(InteractionType::kJoint) > 0;
+    holdAgainstJoints(hold.isOn && hasJoint && (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&
                       (bearsJoints || isMoved || isStretched()));
+    if (!bearsJoints) towJoints(hold.isPutAside && hasJoint && isTouchingBelow());
+    if (!towsJoints || !hold.isPutAside) return;
     // Its load cannot brake it, so it must not speed it up either.
-    if (bearsJoints && hold.isPutAside) setAtomVelocity({{}, step.velocity.angular});
+    const PhVec3 ownFall = bearsJoints ? PhVec3() : down * dot(step.velocity.linear, down);
+    setAtomVelocity({ownFall, step.velocity.angular});
 }
 
 bool Body::isTouching() const {
@@ -494,8 +497,12 @@ bool Body::isDrawnAcross(const PhVec3& direction) const {
 
 void Body::holdAgainstJoints(bool on) {
     if (std::exchange(bearsJoints, on) == on) return;
-    DynAtomSetInt(atom, DynAtomInt::kHeld, on);
+    towJoints(on);
     sendFrozenTurns();
+}
+
+void Body::towJoints(bool on) {
+    if (std::exchange(towsJoints, on) != on) DynAtomSetInt(atom, DynAtomInt::kHeld, on);
 }
 
 void Body::applyKinematicTarget(const SubstepTime& time) {
@@ -596,7 +603,10 @@ void Body::afterIntegration(const SubstepTime& time) {
     step.velocity = state.velocity;
 
     if (!isKinematic()) {
-        if (bearsJoints && getScene().getSimulatedTime() - hold.time > kLongestFrame) holdAgainstJoints(false);
+        if (towsJoints && getScene().getSimulatedTime() - hold.time > kLongestFrame) {
+            holdAgainstJoints(false);
+            towJoints(false);
+        }
         if (turnHold.stepsLeft > 0 && --turnHold.stepsLeft == 0 && std::exchange(turnHold.axes, 0) != 0) {
             sendFrozenTurns();
         }

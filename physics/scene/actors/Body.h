@@ -226,6 +226,7 @@ private:
     /// turned by what hangs on its joints, unless the script keeps nothing but its height. On its spot it first tries
     /// to bear that by itself, so that beams tilt under their load. It still turns about axes about which a script has
     /// turned it meanwhile by a torque or velocity: boats are steered so.
+    /// The car that a script drives over the ground is not held, but its trailers draw it nowhere either.
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
@@ -278,6 +279,7 @@ private:
     void loseUndoneFall(const PhPose& poseBefore);
     /// See `Hold`.
     void holdAgainstJoints(bool on);
+    void towJoints(bool on);
     void noteSteering(const PhVec3& turn);
     /// Whether something on its joints moves at an angle to this unit vector.
     bool isDrawnAcross(const PhVec3& direction) const;
@@ -317,6 +319,7 @@ private:
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told, like the next.
     bool bearsJoints = false;     ///< See `Hold`.
+    bool towsJoints = false;      ///< Whether it draws what is on its joints along and feels nothing of that.
     KinematicState kinematicState = KinematicState::kResting;
     TurnHold turnHold;
     PublishedState published;

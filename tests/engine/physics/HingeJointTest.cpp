@@ -417,6 +417,31 @@ TEST_F(HingeJointTest, BoatsWhoseScriptsKeepThemAfloatAreStillTowedAndABalloonBe
     }
 }
 
+TEST_F(HingeJointTest, ACarThatAScriptDrivesOverTheGroundDrawsItsTrailersAtItsSpeed) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    std::vector<Thing> train;
+    for (int i = 0; i < 3; ++i) {
+        train.push_back(Add<BoxCollider>("Wagon", {0, 0.5f, -5.0f * i}, Motion::kDynamic));
+        train[i].transform.SetLocalScale({2, 1, 4});
+        if (i == 0) continue;
+        HingeJoint& hitch = *AddComponent<HingeJoint>(train[i].gameObject);
+        hitch.SetConnectedBody(train[i - 1].body);
+        hitch.SetAnchor({0, 0, 0.625f});
+        hitch.SetAxis(Vector3f::kYAxis);
+    }
+    const Transform& car = train[0].transform;
+    engine.steps.fixedStep = [&] { train[0].transform.SetPosition(car.GetPosition() + Vector3f(0, 0, 0.1f)); };
+    engine.RunFrames(200, 0.02);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(train[i].transform.GetPosition().z, 20 - 5 * i, 0.3f) << i;
+    engine.steps = {};
+    engine.RunFrames(50, 0.02);
+    // It no longer holds its own.
+    train[1].body->SetVelocity({0, 0, -6});
+    engine.RunFrames(2, 0.02);
+    EXPECT_LT(train[0].body->GetVelocity().z, -1);
+}
+
 TEST_F(HingeJointTest, AScriptSteersOnTheSpotWhatItKeepsAtItsHeight) {
     door.gameObject.DeactivateComponents();
     std::vector<Thing> boats;
