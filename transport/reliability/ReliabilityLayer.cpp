@@ -76,6 +76,11 @@ ConnectionStatistics ReliabilityLayer::GetStatistics(TimeUS now) {
     }
     m_SendQueue.Report(statistics);
     m_Unacknowledged.Report(statistics);
+    if (!m_Unacknowledged.IsEmpty()) {
+        statistics.longestWait = now - m_Unacknowledged.Oldest().creationTime;
+    } else if (!m_SendQueue.IsEmpty()) {
+        statistics.longestWait = now - m_SendQueue.Top().creationTime;
+    }
     statistics.DerivePacketLoss();
     return statistics;
 }

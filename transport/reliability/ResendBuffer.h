@@ -14,6 +14,8 @@ public:
     explicit ResendBuffer(Uint24 firstNumber) : m_First(firstNumber) {}
 
     bool IsEmpty() const { return m_Messages.empty(); }
+    /// The first that is missing.
+    const OutgoingMessage& Oldest() const { return *m_Messages.front(); }
     bool HasRoom() const { return m_Messages.size() < kWindow; }
     void Report(ConnectionStatistics& statistics) const;
 

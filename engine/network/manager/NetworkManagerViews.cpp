@@ -96,12 +96,11 @@ size_t NetworkManager::AllocateScopeIndex() {
 }
 
 bool NetworkManager::IsLinkFull(const PlayerRecord& player) {
-    constexpr double kLongestWait = 0.2;
-    const auto statistics = m_Peer->GetStatistics(GetRoute(player).firstHop);
-    if (!statistics) return false;
-    const double waiting = statistics->bytesInSendBuffer[static_cast<size_t>(kInOrder.priority)];
-    const auto rate = static_cast<double>(statistics->valueOverLastSecond[net::ActualBytesSent]);
-    return waiting > rate * kLongestWait;
+    const SystemAddress firstHop = GetRoute(player).firstHop;
+    const auto statistics = m_Peer->GetStatistics(firstHop);
+    // What was lost on the way takes a second round trip.
+    const net::TimeUS usualWait = 200'000 + 2'000 * std::max(m_Peer->GetLowestPing(firstHop), 0);
+    return statistics && statistics->longestWait > usualWait;
 }
 
 void NetworkManager::SendStateIfDue() {

@@ -163,8 +163,8 @@ TEST_F(State, OverALinkTooThinForAllOfItStateComesMoreSeldomButNotLater) {
         for (const auto& [view, lastMove] : lastMoves) {
             if (frame <= lastMove) SetX(*view, static_cast<float>(frame));
         }
-        if (frame == 2500) CallOthers("Say", CallTo(kBoard, 1).Text("here"));
-        if (frame == 2600) {
+        if (frame == 150 || frame == 2500) CallOthers("Say", CallTo(kBoard, 1).Text("here"));
+        if (frame == 250 || frame == 2600) {
             EXPECT_EQ(client.TakeCallNames(), Lines{"Say"});
         }
         Run(10);
