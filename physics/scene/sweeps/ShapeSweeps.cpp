@@ -104,7 +104,13 @@ std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, con
     const PhMat34& pose = shape.getGlobalPose();
     const Volume local = volume.transformed(pose.inverse());
     const SweepPath localPath{pose.inverseRotate(path.direction), path.length};
-    gatherTriangles(shape, local.bounds(), localPath, onlyFace);
+    gatherTriangles(shape, local.bounds(), localPath);
+    if (onlyFace != PhSweepQueryHit::kNoFace) {
+        const auto found = std::ranges::find(features, onlyFace);
+        if (found == features.end()) return std::nullopt;
+        triangles = {triangles[static_cast<size_t>(found - features.begin())]};
+        features = {onlyFace};
+    }
     const std::optional<TriangleSweepHit> hit = sweepGathered(local, localPath);
     if (!hit) return std::nullopt;
 
@@ -114,8 +120,7 @@ std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, con
                          isHull ? PhSweepQueryHit::kNoFace : shape.getOriginalFeature(feature)};
 }
 
-void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path,
-                                   uint32_t onlyFace) {
+void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path) {
     triangles.clear();
     features.clear();
     const auto add = [&](uint32_t feature, const PhTriangle& triangle) {
@@ -126,22 +131,15 @@ void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, 
 
     if (shape.getType() == PhShapeType::kHeightField) {
         const LowHeightField& field = static_cast<const HeightFieldShape&>(shape).getSurface();
-        const auto addFace = [&](uint32_t face) { return add(face, GetHeightFieldFace(field, face).triangle); };
-        if (onlyFace != PhSweepQueryHit::kNoFace) {
-            addFace(onlyFace);
-        } else {
-            VisitHeightFieldTriangles(field, volume.swept(path.motion()), addFace);
-        }
+        VisitHeightFieldTriangles(field, volume.swept(path.motion()), [&](uint32_t feature) {
+            return add(feature, GetHeightFieldFace(field, feature).triangle);
+        });
         return;
     }
     const Spatial::BaseModel& model = static_cast<const CookedMeshShape&>(shape).getModel();
-    const auto addFace = [&](uint32_t face) { return add(face, model.GetMesh()->GetTriangle(face)); };
-    if (onlyFace != PhSweepQueryHit::kNoFace) {
-        addFace(onlyFace);
-    } else {
-        const Spatial::PreparedSweep way(volume, path.motion());
-        model.Walk([&](const Spatial::NodeBox& box) { return way.touches(box); }, addFace);
-    }
+    const Spatial::PreparedSweep way(volume, path.motion());
+    model.Walk([&](const Spatial::NodeBox& box) { return way.touches(box); },
+               [&](uint32_t feature) { return add(feature, model.GetMesh()->GetTriangle(feature)); });
 }
 
 std::optional<TriangleSweepHit> ShapeSweeper::sweepGathered(const PhBox& box, const SweepPath& path) {

@@ -36,7 +36,7 @@ private:
                                              uint32_t onlyFace = PhSweepQueryHit::kNoFace);
 
     // These work in the frame of the shape.
-    void gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path, uint32_t onlyFace);
+    void gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path);
     std::optional<TriangleSweepHit> sweepGathered(const PhBox& box, const SweepPath& path);
     std::optional<TriangleSweepHit> sweepGathered(const PhCapsule& capsule, const SweepPath& path) const;
 
