@@ -101,11 +101,13 @@ public class DirectorTests : StageTest
 
         Time.timeScale = 3;
         ClearStage();
+        triggers.DisableAll();
         yield return Until(ClearStage, 6, "the waves come back");
         Check.Near(12, waited, 2.7f, "the second lull");
         // No group has a gulper, and its trickle is the last to start again.
         yield return Until(() => gulpers.ActiveCount > 0, 6, "the trickles come back");
         Check.Near(12.3f, waited, 0.8f, "the last of them");
+        Check.Equal(1, triggers.ActiveCount, "new spires");
     }
 
     public IEnumerator AnUntendedBeaconLastsAsLongAsItsDrainAllows()

@@ -88,6 +88,8 @@ public class FrontEndTests : MenuTest
             Check.False(Menu.settings.slider.levelBubble.enabled, "the badge stays behind");
         }
 
+        Menu.gameObject.SendMessage("OnApplicationQuit");
+        Check.Near(3f / 9, PlayerPrefs.GetFloat(TPSaveKeys.Volume), 1e-6f, "the volume if he closes the window now");
         yield return Choose(Menu.optionsOkButton);
         Application.LoadLevel(TPLevels.FrontEnd);
         yield return Frames(3);

@@ -121,6 +121,7 @@ public class SuspendedGameTests : StageTest
         for (int defeat = 0; defeat < 8; defeat++)
             TPDefeatRecords.Count(TPDefeatGroup.Gulpers);
         TPDefeatRecords.GrantDropBonuses();
+        Check.Near(0.1f, TPItemDrops.dropBonus[(int)TPDefeatGroup.Gulpers], 1e-6f, "what three of them add to the chance");
 
         yield return SuspendAndResume();
         Check.Equal("7 2", $"{triggers[0].Place} {triggers[1].Place}");
