@@ -26,6 +26,23 @@ std::optional<Canvas> DecodePNG(std::span<const uint8_t> bytes) {
     return picture;
 }
 
+std::vector<uint8_t> DecodeBase64(std::string_view text) {
+    constexpr std::string_view kDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    std::vector<uint8_t> bytes;
+    uint32_t bits = 0;
+    int bitCount = 0;
+    for (const char character : text) {
+        const size_t digit = kDigits.find(character);
+        if (digit == std::string_view::npos) continue;  // A line may be broken, and the last be filled up with "=".
+        bits = bits << 6 | static_cast<uint32_t>(digit);
+        bitCount += 6;
+        if (bitCount < 8) continue;
+        bitCount -= 8;
+        bytes.push_back(static_cast<uint8_t>(bits >> bitCount));
+    }
+    return bytes;
+}
+
 }  // namespace
 
 PageResources::Resource* PageResources::Request(const std::string& url) {
@@ -41,6 +58,11 @@ std::string PageResources::GetText(const std::string& url) {
 }
 
 const Canvas* PageResources::GetPicture(const std::string& url) {
+    if (HoldsPicture(url)) {
+        const auto [embedded, isNew] = m_EmbeddedPictures.try_emplace(url);
+        if (isNew) embedded->second = DecodePNG(DecodeBase64(std::string_view(url).substr(url.find(',') + 1)));
+        return embedded->second ? &*embedded->second : nullptr;
+    }
     Resource* resource = Request(url);
     if (!resource) return nullptr;
     if (!std::exchange(resource->isDecoded, true)) resource->picture = DecodePNG(resource->received.data);

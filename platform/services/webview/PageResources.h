@@ -3,11 +3,17 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <string_view>
 
 #include "platform/overlay/Canvas.h"
 #include "platform/services/web/WebConnection.h"
 
 namespace vexil {
+
+/// Whether an address is itself the picture, as in "data:image/png;base64,iVBORw...".
+inline bool HoldsPicture(std::string_view url) {
+    return url.starts_with("data:image/png") && url.substr(0, url.find(',')).ends_with(";base64");
+}
 
 /// The style sheets and pictures of one page. Asking for one starts its download; until that has succeeded, it is
 /// empty.
@@ -32,6 +38,7 @@ private:
     Resource* Request(const std::string& url);
 
     std::map<std::string, Resource> m_Resources;
+    std::map<std::string, std::optional<Canvas>> m_EmbeddedPictures;
 };
 
 }  // namespace vexil

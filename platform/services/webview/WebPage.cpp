@@ -104,6 +104,18 @@ std::string MakeBodyStyles(const std::string& html) {
     return styles;
 }
 
+/// The room in the cells of tables that ask for it in their tag.
+std::string MakeCellStyles(const std::string& html) {
+    static const std::regex attribute(R"re(\scellpadding\s{0,4}=\s{0,4}["']?(\d{1,3})\b)re", std::regex::icase);
+    std::set<std::string> paddings;
+    for (std::sregex_iterator match(html.begin(), html.end(), attribute), end; match != end; ++match)
+        paddings.insert(match->str(1));
+    std::string styles;
+    for (const std::string& padding : paddings)
+        styles += "table[cellpadding=\"" + padding + "\"] > * > tr > * { padding: " + padding + "px }\n";
+    return styles;
+}
+
 /// The element's own attribute counts after `style`, unless that is important.
 void SetStyle(litehtml::element& element, const char* style) {
     // Texts that a style sheet adds before and after elements would be added again.
@@ -518,7 +530,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     size.width = std::max(RoundToInt(viewSize.x), 1);
     size.height = std::max(RoundToInt(viewSize.y), 1);
 
-    layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(m_HTML)).c_str());
+    layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(m_HTML) + MakeCellStyles(m_HTML)).c_str());
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);

@@ -263,6 +263,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div style='position: relative; box-sizing: border-box; height: 40px; padding: 9px'><p style='position: "
          "absolute; bottom: 0; left: 0; margin: 0; width: 50px; height: 20px; background: red'>",
          "<div style='padding-top: 20px'><p style='margin: 0; width: 50px; height: 20px; background: red'>"},
+        {"<img width=40 height=20 src='data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQ"
+         "d1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'>",
+         "<img width=40 height=20 style='background: red'>"},
+        {"<table cellpadding=9><tr><th>a<td><table cellpadding='0'><tr><td>b</table></table>",
+         "<table><tr><th style='padding: 9px'>a<td style='padding: 9px'><table><tr><td style='padding: 0'>b"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
