@@ -5,8 +5,8 @@ using VexilEngine;
 /// offers the next button, which ends it.
 public abstract class TPInGamePage : MonoBehaviour
 {
-    /// Seconds that an instruction stays, and between two steps of a lesson.
-    protected const float MessageHold = 3.5f;
+    /// Seconds that an instruction stays, enough to read the longest, and between two steps of a lesson.
+    protected const float MessageHold = 7;
     protected const float StepPause = 1.5f;
     /// The camera stops this far inside the edge of a lesson's field.
     const float CameraMargin = 50;
