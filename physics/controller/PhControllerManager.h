@@ -24,7 +24,7 @@ public:
     virtual void releaseAllControllers() = 0;
 
     /// Publishes where the moves have taken the controllers. Call it after `fetchResults` if they move during steps:
-    /// their actors, which cannot, follow then.
+    /// their actors, which cannot, and report that, follow then.
     virtual void updateControllers() = 0;
 
     /// From the first call on, moves draw the boxes in which they look for obstacles. Valid until the next move.
