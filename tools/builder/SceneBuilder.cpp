@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/mesh/Mesh.h"
+#include "engine/physics/colliders/Collider.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
 #include "tools/builder/FieldAssignment.h"
@@ -224,7 +226,7 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         if (id != ClassID::kUndefined) {
             component = &object.AddComponent(key, id);
             CheckRequirementsLater(object, className, ListRequiredComponents(id), fields);
-            if (id == ClassID::kMeshCollider) TakeMeshLater(object, *component);
+            if (component->IsA("Collider")) TakeModelLater(object, *component);
         } else if (!scripts.empty()) {
             if (!std::ranges::count(scripts.front().draft->scriptClasses, "MonoBehaviour")) {
                 fields.Fail("'" + className + "' is a ScriptableObject, which is no component");
@@ -239,9 +241,19 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
     AssignLater(object, *component, "", fields);
 }
 
-void SceneBuilder::TakeMeshLater(SceneObject& object, Draft& collider) {
-    m_Assignments.push_back([&object, &collider] {
-        if (const Field* mesh = FindMesh(object)) collider["m_Mesh"].FromBytes(mesh->ToBytes());
+void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {
+    m_Assignments.push_back([this, &object, &collider] {
+        const Field* reference = FindMesh(object);
+        if (!reference) return;
+        if (Field* mesh = collider.GetFields().Find("m_Mesh")) return mesh->FromBytes(reference->ToBytes());
+
+        std::vector<InstanceID> meshes;
+        reference->CollectReferences(meshes);
+        if (meshes.empty()) return;
+        // Not the stored bounds, which reach wherever the model's clips take it.
+        const auto& mesh = static_cast<const Mesh&>(m_Assets.GetDrafts().Get(meshes.front()).GetObject());
+        static_cast<Collider&>(collider.GetObject()).FitTo(mesh.GetBounds());
+        collider.TakeFieldsFromObject();
     });
 }
 

@@ -47,8 +47,8 @@ private:
     std::vector<SourceNode> ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
     void ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value);
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
-    /// A mesh collider has the shape of its object's model, unless its fields name another mesh.
-    void TakeMeshLater(SceneObject& object, Draft& collider);
+    /// Gives a collider the mesh or the bounds of its object's model, for its fields to change.
+    void TakeModelLater(SceneObject& object, Draft& collider);
     /// The engine adds what a component requires only when a script adds that; a level has to name it.
     void CheckRequirementsLater(SceneObject& object, const std::string& component, std::vector<std::string> required,
                                 const SourceNode& place);

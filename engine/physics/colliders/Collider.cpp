@@ -56,7 +56,10 @@ VEXIL_DEFINE_TRANSFER(Collider)
 
 void Collider::ResetWithContext() {
     AABB bounds;
-    if (!GetGameObject() || !GetGameObjectLocalAABB(*GetGameObject(), bounds)) return;
+    if (GetGameObject() && GetGameObjectLocalAABB(*GetGameObject(), bounds)) FitTo(bounds);
+}
+
+void Collider::FitTo(const AABB& bounds) {
     SetCenter(bounds.m_Center);
     FitSize(bounds.m_Extent);
 }

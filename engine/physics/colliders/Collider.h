@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "base/math/AABB.h"
 #include "base/math/Vector3.h"
 #include "engine/object/PPtr.h"
 #include "engine/scene/Component.h"
@@ -50,6 +51,8 @@ public:
 
     /// Fits the collider to what its game object shows, if it shows anything.
     void ResetWithContext() override;
+    /// `bounds` are in the transform's local space. A mesh collider has its mesh instead.
+    void FitTo(const AABB& bounds);
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;
     void Deactivate(DeactivateOperation operation) override;

@@ -163,9 +163,12 @@ objects:
     EXPECT_TRUE(bomb->FindComponent<Transform>()->Find("Fuse"));
 }
 
-TEST_F(LevelSources, AMeshColliderTakesTheModelOfItsObject) {
+TEST_F(LevelSources, ACollidersShapeIsTheModelOfItsObject) {
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/Lamp.yaml", "bones: {Foot: {at: [0, 0, 0]}}\nparts: [{bone: Foot, color: red, box: 2}]");
+    content.Write("models/Lift.yaml",
+                  "bones: {Cabin: {at: [0, 0, 0]}}\nparts: [{bone: Cabin, color: red, box: [2, 4, 2], at: [0, 2, 0]}]\n"
+                  "clips: {Rise: {length: 1, bones: {Cabin: {move: [[0, 0, 0], [0, 30, 0]]}}}}");
     content.Write("templates/all.yaml", "Solid: {MeshCollider: ~}");
     Play(R"(
 objects:
@@ -173,8 +176,13 @@ objects:
   Template: {at: [10, 0, 0], from: Solid, model: Cube}
   Bones: {at: [20, 0, 0], model: Lamp, MeshCollider: {convex: true}}
   Other: {at: [30, 0, 0], model: Lamp, MeshCollider: {mesh: Cube}}
+  Box: {at: [40, 0, 0], model: Lift, BoxCollider: ~}
+  LowBox: {at: [50, 0, 0], BoxCollider: {size: [2, 1, 2]}, model: Lift}
+  Ball: {at: [60, 0, 0], model: Lift, SphereCollider: {center: [0.1, 0, 0.2]}}
+  Alone: {at: [70, 0, 0], BoxCollider: ~}
 )");
-    for (const auto& [x, top] : {std::pair{0.0f, 0.5f}, {10, 0.5f}, {20, 1}, {30, 0.5f}}) {
+    for (const auto& [x, top] :
+         {std::pair{0.0f, 0.5f}, {10, 0.5f}, {20, 1}, {30, 0.5f}, {40, 4}, {50, 2.5f}, {60, 2}, {70, 0.5f}}) {
         RaycastHit hit;
         ASSERT_TRUE(GetPhysicsManager().Raycast({x + 0.1f, 5, 0.2f}, -Vector3f::kYAxis, kInfinity, hit, ~0u)) << x;
         EXPECT_NEAR(hit.point.y, top, 1e-3) << x;
