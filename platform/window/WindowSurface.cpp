@@ -82,9 +82,9 @@ void WindowSurface::CreateMultisampleAndDepthBuffers() {
         gl.BindFramebuffer(GL_FRAMEBUFFER_OES, m_MultisampleFramebuffer);
         m_MultisampleColorRenderbuffer = CreateMultisampleRenderbuffer(GL_RGB8_OES);
         AttachRenderbuffer(GL_COLOR_ATTACHMENT0_OES, m_MultisampleColorRenderbuffer);
-        m_DepthRenderbuffer = CreateMultisampleRenderbuffer(GL_DEPTH_COMPONENT16_OES);
+        m_DepthRenderbuffer = CreateMultisampleRenderbuffer(GL_DEPTH_COMPONENT24_OES);
     } else {
-        m_DepthRenderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, m_Width, m_Height);
+        m_DepthRenderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT24_OES, m_Width, m_Height);
     }
     AttachRenderbuffer(GL_DEPTH_ATTACHMENT_OES, m_DepthRenderbuffer);
 }

@@ -6,9 +6,10 @@
 
 namespace vexil {
 
-/// The upright framebuffer that the engine draws on: a texture with a 16-bit depth buffer. Scripts are told
-/// that it is RGB565, but it has eight bits for each colour, since a soft glow shows rings with fewer. While it is
-/// multisampled, the engine draws on a second framebuffer, which is resolved into the texture at the end of each frame.
+/// The upright framebuffer that the engine draws on: a texture with a 24-bit depth buffer. With 16 bits, the ground
+/// would show in stripes through a road that lies 10 cm above it. Scripts are told that the texture is RGB565, but it
+/// has eight bits for each colour, since a soft glow shows rings with fewer. While it is multisampled, the engine draws
+/// on a second framebuffer, which is resolved into the texture at the end of each frame.
 ///
 /// The GL context that it was made in must be current for every call, and for its destruction.
 class WindowSurface {

@@ -86,6 +86,24 @@ TEST_F(WindowSurfaceTest, WithoutTheExtensionItIsNeverMultisampled) {
     EXPECT_EQ(ReadTexture(surface.GetColorTexture()), kRed);
 }
 
+TEST_F(WindowSurfaceTest, ARoadTenCentimetresAboveTheGroundHidesItFromFarAway) {
+    // What a camera with the default clip planes, 0.3 and 1000, writes for a point at that distance.
+    const auto depthAt = [](float distance) { return 1000 / 999.7f * (1 - 0.3f / distance); };
+    const float road = 2 * depthAt(99.9f) - 1;
+    const float triangle[] = {-1, -1, road, 3, -1, road, -1, 3, road};
+
+    const WindowSurface surface(4, 4, {});
+    Fill(kGreen);
+    gl.ClearDepthf(depthAt(100));
+    gl.Clear(GL_DEPTH_BUFFER_BIT);
+    gl.Enable(GL_DEPTH_TEST);
+    gl.Color4f(1, 0, 0, 1);
+    gl.EnableClientState(GL_VERTEX_ARRAY);
+    gl.VertexPointer(3, GL_FLOAT, 0, triangle);
+    gl.DrawArrays(GL_TRIANGLES, 0, 3);
+    EXPECT_EQ(ReadTexture(surface.GetColorTexture()), kRed);
+}
+
 TEST_F(WindowSurfaceTest, AMultisampledPictureReachesTheTextureWhenTheFrameEnds) {
     ActedExtensions::Install();
     WindowSurface surface(4, 4, {.discard = true, .multisample = true});
