@@ -5,6 +5,7 @@
 #include <string>
 #include <type_traits>
 
+#include "engine/object/PPtr.h"
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/ManagedArray.h"
@@ -56,6 +57,9 @@ template <class T>
 inline constexpr bool kIsHandle<std::span<T>> = true;
 template <class T>
 inline constexpr bool kIsHandle<NativeRecord<T>> = true;
+/// Scripts would take its number for an object. Bind a pointer or a reference.
+template <class T>
+inline constexpr bool kIsHandle<PPtr<T>> = true;
 
 /// A structure that has the same layout on both sides.
 template <class T>
