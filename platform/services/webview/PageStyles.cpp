@@ -162,6 +162,21 @@ std::string OpenSelectors(const std::string& text) {
     return std::regex_replace(std::regex_replace(text, single, "$1"), whole, "$1$2");
 }
 
+/// Selects classes such as `.w-1\/2` by their attribute. The renderer takes the backslash for a part of the name.
+std::string SpellOutClasses(const std::string& text) {
+    static const std::regex pattern(R"re(\.((?:[\w-]{0,60}\\[^\w\s"'<>]){1,9}[\w-]{0,60}))re", std::regex::optimize);
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
+        std::string name = (*match)[1];
+        std::erase(name, '\\');
+        result.append(rest, (*match)[0].first);
+        result += "[class~=" + name + ']';
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
+}
+
 /// Writes what a rule asks of the view's size in the way that the renderer knows. It would take `(width >= 48rem)` for
 /// met, and show on a phone what is meant for a wide screen.
 std::string SpellOutSizes(std::string text) {
@@ -366,7 +381,7 @@ std::string SimplifyStyles(const std::string& original) {
         std::regex::icase | std::regex::optimize);
     const std::string computed = ChooseLeast(MultiplyVariables(ChooseValues(original, FindVariables(original))));
     const std::string text =
-        QuoteContent(SpellOutSizes(OpenSelectors(OpenLayers(NameSides(MeasureInLetters(computed))))));
+        QuoteContent(SpellOutSizes(SpellOutClasses(OpenSelectors(OpenLayers(NameSides(MeasureInLetters(computed)))))));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

@@ -268,6 +268,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<img width=40 height=20 style='background: red'>"},
         {"<table cellpadding=9><tr><th>a<td><table cellpadding='0'><tr><td>b</table></table>",
          "<table><tr><th style='padding: 9px'>a<td style='padding: 9px'><table><tr><td style='padding: 0'>b"},
+        {"<style>.py-2\\.5 { padding: 9px 0 } .md\\:w-1\\/2:not(.new) > p, b { color: red }</style>"
+         "<div class='py-2.5 md:w-1/2'><p>a",
+         "<div style='padding: 9px 0; color: red'><p>a"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
