@@ -22,8 +22,8 @@ constexpr ColorRGBA32 kClear{255, 255, 255, 0};
 struct Alphabet {
     char32_t first, last;
 };
-constexpr Alphabet kAlphabets[] = {
-    {' ', '~'}, {U'\u00A0', U'ž'}, {U'Ά', U'ώ'}, {U'Ѐ', U'џ'}};  // Latin, Greek, Cyrillic
+/// Latin but for the soft hyphen, which is not to be seen; Greek; Cyrillic.
+constexpr Alphabet kAlphabets[] = {{' ', '~'}, {U'\u00A0', U'¬'}, {U'®', U'ž'}, {U'Ά', U'ώ'}, {U'Ѐ', U'џ'}};
 
 /// What texts in these alphabets need beside them.
 constexpr std::u32string_view kTypography = U"ȘșȚțҐґ–—‘’‚“”„•…‹›€№™";

@@ -185,6 +185,8 @@ TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
         ASSERT_NE(glyph, font.glyphs.end()) << static_cast<uint32_t>(character);
         EXPECT_GT(glyph->width, 0);
     }
+    // It only tells where a word may be parted.
+    EXPECT_EQ(std::ranges::count(font.glyphs, U'\u00AD', &BakedFont::Glyph::character), 0) << "a soft hyphen";
 }
 
 TEST(Sound, NotesHaveTheirPitch) {
