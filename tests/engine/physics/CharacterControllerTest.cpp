@@ -59,6 +59,19 @@ TEST_F(CharacterControllerTest, ClimbsWhatItsNewStepOffsetAllows) {
     EXPECT_NEAR(Walk(30).y, 0.7f + 1.08f, 1e-3f);
 }
 
+TEST_F(CharacterControllerTest, TakesNoRoundingOfATurnedParentForAJumpAndSoClimbsAtOnce) {
+    AddBlock({5, 0.1f, 0}, {8, 0.2f, 40});
+    const Thing room = AddBlock({-30, 90, 7}, {1, 1, 1});
+    room.transform.SetRotation(AngleAxis(0.1f, Vector3f(0.3f, 1, 0.2f)));
+    const Thing guest = Add<CharacterController>("Guest", {}, Motion::kStatic, &room.transform);
+    guest.transform.SetPosition({0, 1.08f, 3});
+    for (int i = 0; i < 17; ++i) {
+        engine.RunFrames(1);
+        guest.transform.SetPosition(guest.transform.GetPosition() + Vector3f(0.05f, 0, 0));
+    }
+    EXPECT_GT(guest.transform.GetPosition().y, 1.2f);
+}
+
 TEST_F(CharacterControllerTest, DoesNotRunUpABlockThatIsTooHigh) {
     character.SetRadius(0.25f);
     AddBlock({5, 0.235f, 0}, {8, 0.47f, 4});

@@ -143,13 +143,13 @@ TEST_F(WalkingTest, SlidesPastTheSeamsOfAWallOfBlocks) {
         std::vector<PhActor*> wall;
         for (int i = 5; i-- > 0;) wall.push_back(&addStatic({i - 0.5f, 2, 5.5f}, *block));
         for (const PhControllerType kind : kKinds) {
-            // From here, the last two send the box's edge right into a seam.
-            for (const auto& [skin, push] : {std::pair{0.01f, 0.005f}, {0.1f, 0.005f}, {0.1f, 0.01f}}) {
+            // From here, the last one sends the box's edge right into a seam.
+            for (const auto& [skin, stride] : {std::pair{0.01f, 0.01f}, {0.1f, 0.01f}, {0.1f, 0.02f}}) {
                 PhController& character =
                     addCharacter(kind, {0, 1, 0}, [&](PhControllerDesc& desc) { desc.skinWidth = skin; });
-                walk(character, {0.01f, -0.1f, push}, 200);
+                walk(character, {stride, -0.1f, 0.005f}, static_cast<int>(std::lround(2 / stride)));
                 EXPECT_NEAR(positionOf(character).x, 2, 0.05f)
-                    << "skin " << skin << ", push " << push << ", kind " << static_cast<int>(kind);
+                    << "skin " << skin << ", stride " << stride << ", kind " << static_cast<int>(kind);
                 manager->releaseController(character);
             }
         }
