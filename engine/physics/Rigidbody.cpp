@@ -10,7 +10,7 @@
 #include "engine/physics/Joint.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
-#include "engine/physics/colliders/Collider.h"
+#include "engine/physics/colliders/CharacterController.h"
 #include "engine/physics/messages/ContactMessage.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
@@ -180,33 +180,33 @@ void Rigidbody::QueueRiders(const Transform& carrier) {
         if (!child) continue;
         Rigidbody* body = child->FindComponent<Rigidbody>();
         if (body && body->m_Actor && body->m_IsKinematic) GetPhysicsManager().QueueMassUpdate(body->m_MassNode);
+        if (auto* character = child->FindComponent<CharacterController>()) character->LetCarrierBe();
         QueueRiders(*child);
     }
 }
 
-// A lift or a passenger's hands that touched the truck which carries them would push it along for ever.
-void Rigidbody::LetCarrierBe() {
+// A lift, a driver or a passenger's hands that touched the truck which carries them would push it along for ever.
+void Rigidbody::LetCarrierBe(ph::PhActor& rider, const Transform* parent, PPtr<Rigidbody>& carrier) {
     // Flags need shapes on both sides. Whoever gets some later comes here again.
-    if (m_Actor->getNbShapes() == 0) return;
-    const auto setFlags = [this](Rigidbody* carrier, ph::PhContactPairFlags flags) {
-        if (carrier && carrier->m_Actor && carrier->m_Actor->getNbShapes() != 0)
-            GetPhysicsManager().GetScene().setActorPairFlags(*m_Actor, *carrier->m_Actor, flags);
+    if (rider.getNbShapes() == 0) return;
+    const auto setFlags = [&rider](Rigidbody* body, ph::PhContactPairFlags flags) {
+        if (body && body->m_Actor && body->m_Actor->getNbShapes() != 0)
+            GetPhysicsManager().GetScene().setActorPairFlags(rider, *body->m_Actor, flags);
     };
-    Rigidbody* carrier = nullptr;
-    for (const Transform* above = m_IsKinematic ? GetTransform().GetParent() : nullptr; above && !carrier;
-         above = above->GetParent()) {
+    Rigidbody* found = nullptr;
+    for (const Transform* above = parent; above && !found; above = above->GetParent()) {
         Rigidbody* body = above->FindComponent<Rigidbody>();
-        if (body && body->IsSimulated()) carrier = body;
+        if (body && body->IsSimulated()) found = body;
     }
-    if (m_Carrier != carrier) setFlags(m_Carrier.GetIfLoaded(), {});
-    m_Carrier = carrier;
-    setFlags(carrier, ph::PhContactPairFlag::kNoResponse);
+    if (carrier != found) setFlags(carrier.GetIfLoaded(), {});
+    carrier = found;
+    setFlags(found, ph::PhContactPairFlag::kNoResponse);
 }
 
 void Rigidbody::UpdateMass() {
     if (!m_MassNode.IsInList()) return;
     m_MassNode.RemoveFromList();
-    LetCarrierBe();
+    LetCarrierBe(*m_Actor, m_IsKinematic ? GetTransform().GetParent() : nullptr, m_Carrier);
     QueueRiders(GetTransform());
     // Colliders that move within a kinematic body take their load along only while its centre stays where it is.
     if (m_IsKinematic && !m_Actor->getCMassLocalPosition().isZero()) return;

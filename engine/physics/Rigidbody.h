@@ -83,6 +83,7 @@ public:
     void Sleep();
 
 private:
+    friend class CharacterController;
     friend class Collider;
     friend class Joint;
     friend class PhysicsManager;
@@ -115,10 +116,10 @@ private:
     /// Works the mass out again if colliders or settings changed: once, however many did.
     void UpdateMass();
     void CollidersDidChange();
-    /// Has the kinematic bodies below a transform find out what carries them.
+    /// Has the kinematic bodies and the characters below a transform find out what carries them.
     static void QueueRiders(const Transform& carrier);
-    /// A kinematic body and the dynamic one that carries it do not push each other.
-    void LetCarrierBe();
+    /// A kinematic actor and the dynamic body that carries it do not push each other. `carrier` is the one found last.
+    static void LetCarrierBe(ph::PhActor& rider, const Transform* parent, PPtr<Rigidbody>& carrier);
 
     /// What physics moves at present, whatever happens to the transforms above this one.
     int32_t GetMovingParts() const;

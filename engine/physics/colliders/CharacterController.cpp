@@ -5,6 +5,7 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/physics/messages/ControllerHitReport.h"
 #include "engine/scene/TagManager.h"
 #include "engine/scene/time/TimeManager.h"
@@ -94,6 +95,7 @@ void CharacterController::CreateShapeOfScale(const Vector3f& scale) {
     ph::PhShape& shape = *controller->getActor()->getShapes().front();
     AdoptShape(shape);
     ResizeShape(shape, scale);
+    LetCarrierBe();
 }
 
 void CharacterController::ResizeShape(ph::PhShape& shape, const Vector3f& scale) const {
@@ -112,7 +114,13 @@ void CharacterController::UpdateShape() {
     // A controller keeps these two for life.
     if (desc.slopeLimit != m_Made.slopeLimit || desc.skinWidth != m_Made.skinWidth) return Recreate();
     ResizeShape(*m_Controller->getActor()->getShapes().front(), scale);
+    LetCarrierBe();
     if (!m_HasSettled) JumpToTransform();
+}
+
+void CharacterController::LetCarrierBe() {
+    if (!m_Controller) return;
+    Rigidbody::LetCarrierBe(*m_Controller->getActor(), FindComponent<Transform>()->GetParent(), m_Carrier);
 }
 
 void CharacterController::ReleaseOwnActor(ph::PhActor&) {

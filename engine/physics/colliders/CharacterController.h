@@ -51,6 +51,7 @@ public:
 
 private:
     friend class PhysicsManager;
+    friend class Rigidbody;
 
     void FitSize(const Vector3f& extent) override;
     void CreateShapeOfScale(const Vector3f& scale) override;
@@ -58,6 +59,8 @@ private:
     bool CanJoinBody() const override { return false; }
     void ReleaseOwnActor(ph::PhActor& actor) override;
     void UpdateShape() override;
+    /// A driver and his car do not push each other.
+    void LetCarrierBe();
 
     /// The capsule that the settings ask for.
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
@@ -86,6 +89,7 @@ private:
     Vector3f m_FirstCenter;              ///< When it was activated, or last teleported.
     Vector3f m_SettledCenter;            ///< Where the transform had the centre after the last walk.
     PPtr<Transform> m_Vehicle;           ///< Its parent then.
+    PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.
     Vector3f m_PlaceInVehicle;           ///< That centre, as the vehicle sees it.
     Vector3f m_Ride;                     ///< How far the vehicle has taken it along in this frame.
     bool m_HasSettled = false;

@@ -189,6 +189,33 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAFastWaggonUntilABeam
     }
 }
 
+TEST_F(CharacterControllerTest, WhoSitsInACarPushesItOnlyOnceHeHasGotOut) {
+    const Thing car = Add<BoxCollider>("Car", {0, -0.25f, 9}, Motion::kDynamic);
+    static_cast<BoxCollider&>(car.collider).SetSize({4, 1, 2});
+    car.collider.SetCenter({0, 0.7f, 0});
+    const Vector3f seat(0, 0.5f, 0);
+    hero.gameObject.DeactivateComponents();
+    hero.transform.SetParent(&car.transform);
+    hero.transform.SetLocalPosition(seat);
+    hero.gameObject.Activate();
+
+    engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0.16f, 0, 0)); };
+    for (const float way : {16.0f, 32.0f}) {
+        engine.RunFrames(60, 1 / 30.0);
+        EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(way, -0.25f, 9)), 0.2f) << way;
+        EXPECT_LT(Magnitude(hero.transform.GetLocalPosition() - seat), 0.05f) << way;
+        // As when its street is switched off for a while.
+        car.gameObject.DeactivateComponents();
+        car.gameObject.Activate();
+    }
+    engine.steps.fixedStep = {};
+
+    hero.transform.SetParent(nullptr);
+    const Vector3f start = car.transform.GetPosition();
+    engine.RunFrames(30, 1 / 30.0);
+    EXPECT_GT(Magnitude(car.transform.GetPosition() - start), 0.3f);
+}
+
 TEST_F(CharacterControllerTest, APassengerRisesWithAStepThatAppearsAndIsSweptOffByWhatComesTowardsHim) {
     constexpr float kFrame = 1.0f / 30;
     for (const float speed : {1.0f, 10.0f, 30.0f}) {
