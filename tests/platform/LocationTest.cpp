@@ -19,11 +19,13 @@ TEST(Location, AFixIsKeptAlsoAfterTheServiceHasGone) {
     gpsd.emplace([&](TestServer::Client& client) {
         client.Write("{\"class\":\"VERSION\",\"release\":\"3.22\"}\r\n");
         EXPECT_TRUE(client.ReadUntil("\n").starts_with("?WATCH="));
-        client.Write(R"({"class":"TPV","mode":1,"lat":1,"lon":2})"
-                     "\r\nnoise\n"
-                     R"({"class":"TPV","mode":3,"time":"2011-03-13T07:06:40.5Z","la)");
+        client.Write(
+            "noise\n"
+            R"({"class":"TPV","mode":3,"time":"2011-03-13T07:06:40.5Z","la)");
         client.Write(R"(t":46.5,"lon":-7.25,"altHAE":1390,"altMSL":1343.5,"epx":4,"epy":9,"epv":32})"
-                     "\r\n");
+                     "\r\n"
+                     R"({"class":"TPV","mode":1,"lat":1,"lon":2})"
+                     "\n");
         hangUp.acquire();
     });
     setenv("VEXIL_GPSD", gpsd->GetAddress().c_str(), true);

@@ -106,7 +106,7 @@ void PagePainter::import_css(std::string& text, const std::string& url, std::str
 const Canvas* PagePainter::FindPicture(const std::string& source, Text baseURL) {
     if (source.empty()) return nullptr;
     const std::string address = source.substr(0, source.find(kTintMark));
-    return m_Resources.GetPicture(HoldsPicture(address) ? address : Resolve(address, baseURL));
+    return m_Resources.GetPicture(address.starts_with(kEmbeddedPicture) ? address : Resolve(address, baseURL));
 }
 
 void PagePainter::get_image_size(Text source, Text baseURL, litehtml::size& size) {

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/services/webview/PageStyles.h"
+
 namespace vexil {
 namespace {
 
@@ -58,9 +60,9 @@ std::string PageResources::GetText(const std::string& url) {
 }
 
 const Canvas* PageResources::GetPicture(const std::string& url) {
-    if (HoldsPicture(url)) {
+    if (url.starts_with(kEmbeddedPicture)) {
         const auto [embedded, isNew] = m_EmbeddedPictures.try_emplace(url);
-        if (isNew) embedded->second = DecodePNG(DecodeBase64(std::string_view(url).substr(url.find(',') + 1)));
+        if (isNew) embedded->second = DecodePNG(DecodeBase64(std::string_view(url).substr(kEmbeddedPicture.size())));
         return embedded->second ? &*embedded->second : nullptr;
     }
     Resource* resource = Request(url);

@@ -3,23 +3,18 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <string_view>
 
 #include "platform/overlay/Canvas.h"
 #include "platform/services/web/WebConnection.h"
 
 namespace vexil {
 
-/// Whether an address is itself the picture, as in "data:image/png;base64,iVBORw...".
-inline bool HoldsPicture(std::string_view url) {
-    return url.starts_with("data:image/png") && url.substr(0, url.find(',')).ends_with(";base64");
-}
-
 /// The style sheets and pictures of one page. Asking for one starts its download; until that has succeeded, it is
 /// empty.
 class PageResources {
 public:
     std::string GetText(const std::string& url);
+    /// Also one that is in the address itself, after `kEmbeddedPicture`.
     const Canvas* GetPicture(const std::string& url);
 
     /// How many downloads have ended. The page has to be laid out anew when this grows.

@@ -233,6 +233,13 @@ std::string NameSides(const std::string& text) {
     return result.append(rest, text.end());
 }
 
+std::string MarkEmbeddedPictures(std::string text) {
+    constexpr std::string_view kWritten = "data:image/png;base64,";
+    for (size_t at = 0; (at = text.find(kWritten, at)) != std::string::npos;)
+        text.replace(at, kWritten.size(), kEmbeddedPicture);
+    return text;
+}
+
 /// Puts the text that is to stand before or after an element into the quotes that the renderer knows.
 std::string QuoteContent(const std::string& text) {
     static const std::regex pattern(R"re((\bcontent\s{0,4}:\s{0,4})'([^'"<>{}]{0,100})'(?=\s{0,4}[;}!]))re",
@@ -380,8 +387,9 @@ std::string SimplifyStyles(const std::string& original) {
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
     const std::string computed = ChooseLeast(MultiplyVariables(ChooseValues(original, FindVariables(original))));
-    const std::string text =
-        QuoteContent(SpellOutSizes(SpellOutClasses(OpenSelectors(OpenLayers(NameSides(MeasureInLetters(computed)))))));
+    const std::string measured = NameSides(MeasureInLetters(computed));
+    const std::string spelledOut = SpellOutSizes(SpellOutClasses(OpenSelectors(OpenLayers(measured))));
+    const std::string text = MarkEmbeddedPictures(QuoteContent(spelledOut));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

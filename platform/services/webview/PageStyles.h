@@ -13,6 +13,9 @@ inline constexpr ColorRGBA32 kUnknownColor{1, 2, 3, 0};
 /// Follows the address of a background's picture, before the opacity at which the background's colour lies over it.
 inline constexpr std::string_view kTintMark = "#tint=";
 
+/// Starts an address that holds the picture itself, in place of "data:image/png;base64,".
+inline constexpr std::string_view kEmbeddedPicture = "data:image/png/base64,";
+
 /// Marks what was a flexible box or a grid. The renderer itself makes nothing of it.
 inline constexpr const char* kFlexibleMark = "flex-flow: wrap; ";
 
@@ -21,6 +24,7 @@ inline constexpr const char* kFlexibleMark = "flex-flow: wrap; ";
 /// - It takes every kind of display that it does not know for the one at hand, so all pages would look as at night.
 /// - It takes a gradient for a colour, but not for a picture, and cannot fill letters with either.
 /// - It takes the size of a background's picture, and whatever follows a comma there, for the colour.
+/// - It ends a background at the semicolon in the address of a picture that the page itself holds.
 /// - It knows no value to take where a variable is missing, nor any that is clamped.
 /// - It takes a flexible box or a grid for a piece of a line, and draws it over its neighbours.
 /// - It adds no texts before and after elements that are in single quotes.

@@ -266,6 +266,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<img width=40 height=20 src='data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQ"
          "d1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'>",
          "<img width=40 height=20 style='background: red'>"},
+        {"<style>p { width: 3px; height: 9px; margin: 0; background: url(data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAA"
+         "AAIAAAABCAIAAAB7QOjdAAAAD0lEQVR4nGNgYPj/n4EBAAcAAf8DN59tAAAAAElFTkSuQmCC) 1px 0 }</style><p>",
+         "<style>p { float: left; width: 1px; height: 9px; margin: 0; background: red }</style>"
+         "<p><p style='background: blue'><p>"},
         {"<table cellpadding=9><tr><th>a<td><table cellpadding='0'><tr><td>b</table></table>",
          "<table><tr><th style='padding: 9px'>a<td style='padding: 9px'><table><tr><td style='padding: 0'>b"},
         {"<style>.py-2\\.5 { padding: 9px 0 } .md\\:w-1\\/2:not(.new) > p, b { color: red }</style>"
