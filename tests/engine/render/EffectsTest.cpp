@@ -255,9 +255,10 @@ TEST_F(Effects, TheSkyFillsWhatTheSceneLeavesEmpty) {
                                                       {"_RightTex", {0, 90, 0}}, {"_LeftTex", {0, -90, 0}},
                                                       {"_UpTex", {-90, 0, 0}},   {"_DownTex", {90, 0, 0}}};
     for (const auto& [picture, angles] : views) {
-        sky.SetTexture(FastPropertyName(picture), &CreateTexture(1, 1, {kRed}));
+        sky.SetTexture(FastPropertyName(picture), &CreateTexture(2, 2, {kWhite, kWhite, kWhite, kRed}));
         camera.FindComponent<Transform>()->SetLocalEulerAngles(angles);
-        EXPECT_EQ(RenderCentre(), kRed) << picture;
+        engine.RunFrames();
+        EXPECT_EQ(Pixel(62, 62), kRed) << picture << ", at the upper right";
         sky.SetTexture(FastPropertyName(picture), &CreateTexture(1, 1, {kWhite}));
     }
     camera.SetSettings({.orthographic = true});

@@ -32,7 +32,7 @@ TEST_F(TextLayout, PlacesEachCharacter) {
         {{font, u""}, {}},
         {{font, u"a b\nc"}, {{1, 0}, {10, 0}, {16, 0}, {0, -12}, {1, -12}}},
         {{font, u"AVA"}, {{1, 0}, {9, 0}, {19, 0}}},
-        {{.font = font, .text = u"a\tb", .tabWidth = 25}, {{1, 0}, {25, 0}, {26, 0}}},
+        {{.font = font, .text = u"\ta\tb", .tabWidth = 25}, {{25, 0}, {26, 0}, {50, 0}, {51, 0}}},
         {{.font = font, .text = u"a\tb", .tabWidth = 0}, {{1, 0}, {10, 0}, {11, 0}}},
         {{.font = font, .text = u"ab", .anchor = TextAnchor::kMiddleCenter}, {{-9, 6}, {1, 6}}},
         {{.font = font, .text = u"a \nbc", .alignment = TextAlignment::kRight},
