@@ -185,6 +185,11 @@ TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
         ASSERT_NE(glyph, font.glyphs.end()) << static_cast<uint32_t>(character);
         EXPECT_GT(glyph->width, 0);
     }
+    for (const BakedFont::Glyph& glyph : font.glyphs) {
+        int spilt = 0;
+        for (int row = 0; row < glyph.height; ++row) spilt += font.atlas.At(glyph.x + glyph.width, glyph.y + row).a;
+        EXPECT_EQ(spilt, 0) << "into the gap before the next letter, by " << static_cast<uint32_t>(glyph.character);
+    }
     // It only tells where a word may be parted.
     EXPECT_EQ(std::ranges::count(font.glyphs, U'\u00AD', &BakedFont::Glyph::character), 0) << "a soft hyphen";
 }
