@@ -2,6 +2,7 @@
 
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/time/TimeManager.h"
 
@@ -40,9 +41,11 @@ BodyMotion RestingPlace::GetGoal(const Component& observed) const {
 void RestingPlace::Note(Component& observed, double sent) {
     Forget();
     Rigidbody* body = FindSimulatedBody(observed);
-    if (!body) return;
-    if (const auto* transform = ObjectCast<Transform>(&observed)) {
+    const auto* transform = ObjectCast<Transform>(&observed);
+    if (transform && (body || observed.FindComponent<CharacterController>())) {
         m_Told = {transform->GetLocalPosition(), transform->GetLocalRotation(), {}, {}};
+    }
+    if (body && transform) {
         // It is put from place to place, and would fall ever faster in between.
         body->SetVelocity(Vector3f::kZero);
         body->SetAngularVelocity(Vector3f::kZero);
@@ -67,10 +70,18 @@ void RestingPlace::LetGo(Component& observed) {
 }
 
 void RestingPlace::BringBack(Component& observed) {
-    Rigidbody* body = m_Told ? FindSimulatedBody(observed) : nullptr;
-    if (!body) return;
+    if (!m_Told) return;
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     const auto [position, rotation, velocity, angularVelocity] = GetGoal(observed);
+    Rigidbody* body = FindSimulatedBody(observed);
+    if (auto* character = observed.FindComponent<CharacterController>(); character && !body) {
+        // A passenger is left behind if his vehicle's copy has jumped past something.
+        const bool isThere = !character->IsFar(position - observed.FindComponent<Transform>()->GetPosition());
+        if (!isThere && now - m_LastTimeThere < kPatience) return;
+        if (!isThere) character->Teleport(position);
+        m_LastTimeThere = now;
+    }
+    if (!body) return;
     Vector3f away = body->GetPosition() - position;
     if (!m_IsAsleep) {
         // What is held up here falls until it is put to sleep: far, if a frame takes long or time runs fast.

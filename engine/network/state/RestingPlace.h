@@ -15,8 +15,8 @@ struct BodyMotion {
     Vector3f angularVelocity;
 };
 
-/// Where the owner of a body has it at rest. He does not say so again, so what something else has moved here alone,
-/// such as a hero who passes it closer than on his own screen, must find back by itself.
+/// Where the owner of a body or character has it at rest. He does not say so again, so what something else has moved or
+/// held up here alone, such as a hero who passes it closer than on his own screen, must find back by itself.
 class RestingPlace {
 public:
     /// The observed transform or body has just been told its state, which was sent at that time.

@@ -160,8 +160,7 @@ void CharacterController::JumpToTransform(float lift) {
     m_Controller->setPosition(ph::PhVec3d::fromFloat(ToPhysics(center)));
 }
 
-bool CharacterController::IsFarFromTransform() const {
-    const Vector3f way = GetWorldCenter() - FromPhysics(m_Controller->getRawPosition().toFloat());
+bool CharacterController::IsFar(const Vector3f& way) const {
     const float length = m_Made.height + 2 * m_Made.radius;
     return std::hypot(way.x, way.z) > m_Made.radius || way.y > m_Made.radius || way.y < -length;
 }
@@ -188,7 +187,8 @@ void CharacterController::FollowTransform() {
     const ph::PhVec3d start = m_Controller->getRawPosition() - ToPhysics(std::exchange(m_Ride, {}));
     const ph::ControllerCollisionFlags flags =
         m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
-    if (std::exchange(m_FollowsOwner, false) && IsFarFromTransform()) {
+    const Vector3f wayLeft = GetWorldCenter() - FromPhysics(m_Controller->getRawPosition().toFloat());
+    if (std::exchange(m_FollowsOwner, false) && IsFar(wayLeft)) {
         m_HasWalked = false;
         return JumpToTransform();
     }

@@ -45,6 +45,8 @@ public:
     /// not have been in the way there, least of all if he was put back to his start. So if its next walk ends far from
     /// there, it jumps the rest. It may end a little above, as on a lift that is seen late.
     void FollowOwner() { m_FollowsOwner = true; }
+    /// Whether such a copy jumps, rather than staying that way short of where its owner is.
+    bool IsFar(const Vector3f& way) const;
 
     /// Where the last walk met something.
     ph::ControllerCollisionFlags GetCollisionFlags() const { return m_CollisionFlags; }
@@ -66,7 +68,6 @@ private:
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
     Vector3f GetWorldCenter() const;
     void JumpToTransform(float lift = 0);
-    bool IsFarFromTransform() const;
     float GetFirstFall() const;
 
     // For the manager.

@@ -565,6 +565,51 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
     EXPECT_NEAR(GetX(hero), 1.8f, 1e-3f) << "after steps that come together";
 }
 
+// What they are told of their passengers comes together with how far the bus has got.
+TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
+    Remote& server = JoinServer();
+    std::vector<Transform*> passengers;
+    std::vector<Fields> states;
+    // A bare collider, a kinematic body, and one that physics moves.
+    for (uint32_t i = 0; i < 3; ++i) {
+        const auto z = static_cast<float>(10 * i);
+        NetworkView& bus = AddView(NetworkViewID::Scene(10 * i + 2), "Bus");
+        Transform& place = *bus.FindComponent<Transform>();
+        place.SetLocalPosition({0, 0, z});
+        BoxCollider& floor = *AddComponent<BoxCollider>(*bus.GetGameObject());
+        floor.SetCenter({0, -1.58f, 0});
+        floor.SetSize({6, 1, 3});
+        if (i > 0) {
+            Rigidbody& body = *AddComponent<Rigidbody>(*bus.GetGameObject());
+            body.SetKinematic(i == 1);
+            body.SetUseGravity(false);
+            if (i == 2) bus.SetObserved(&body);
+        }
+        Fields& state = states.emplace_back().Byte(128).View(bus.GetViewID());
+        state.Changes({30, kSame, z, kSame, kSame, kSame, 1});
+        i < 2 ? state.Changes({1, 1, 1}) : state.Bits("000000");
+
+        for (const float seat : {-1.5f, 1.5f}) {
+            NetworkView& passenger = AddView(NetworkViewID::Scene(10 * i + (seat < 0 ? 3 : 4)), "Passenger", &place);
+            AddComponent<CharacterController>(*passenger.GetGameObject());
+            SetX(passenger, seat);
+            passengers.push_back(passenger.FindComponent<Transform>());
+            states.push_back(FullState(passenger.GetViewID(), seat));
+        }
+    }
+    GameObject& house = engine.CreateGameObject("House");
+    house.FindComponent<Transform>()->SetLocalPosition({15, 0, 0});
+    AddComponent<BoxCollider>(house)->SetSize({1, 9, 90});
+    Run(50);
+
+    for (const Fields& state : states) server.Send(state);
+    Run(2000);
+    for (size_t i = 0; i < passengers.size(); ++i) {
+        EXPECT_LT(Magnitude(passengers[i]->GetLocalPosition() - Vector3f(i % 2 ? 1.5f : -1.5f, 0, 0)), 0.05f) << i;
+        EXPECT_NEAR(passengers[i]->GetPosition().x, 30, 1.6f) << i;
+    }
+}
+
 TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     constexpr float kWay = 2.0f / 15;  // In a round, at 2 m/s.
     Remote& server = JoinServer();
