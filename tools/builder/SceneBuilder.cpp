@@ -252,7 +252,12 @@ void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {
         if (meshes.empty()) return;
         // Not the stored bounds, which reach wherever the model's clips take it.
         const auto& mesh = static_cast<const Mesh&>(m_Assets.GetDrafts().Get(meshes.front()).GetObject());
-        static_cast<Collider&>(collider.GetObject()).FitTo(mesh.GetBounds());
+        AABB bounds = mesh.GetBounds();
+        // Without thickness, a plate on the floor would not notice who walks over it.
+        for (float* extent : {&bounds.m_Extent.x, &bounds.m_Extent.y, &bounds.m_Extent.z}) {
+            if (*extent == 0) *extent = 0.5f;
+        }
+        static_cast<Collider&>(collider.GetObject()).FitTo(bounds);
         collider.TakeFieldsFromObject();
     });
 }

@@ -180,9 +180,17 @@ objects:
   LowBox: {at: [50, 0, 0], BoxCollider: {size: [2, 1, 2]}, model: Lift}
   Ball: {at: [60, 0, 0], model: Lift, SphereCollider: {center: [0.1, 0, 0.2]}}
   Alone: {at: [70, 0, 0], BoxCollider: ~}
+  Flat: {at: [80, 0, 0], model: Quad, BoxCollider: ~}
 )");
-    for (const auto& [x, top] :
-         {std::pair{0.0f, 0.5f}, {10, 0.5f}, {20, 1}, {30, 0.5f}, {40, 4}, {50, 2.5f}, {60, 2}, {70, 0.5f}}) {
+    for (const auto& [x, top] : {std::pair{0.0f, 0.5f},
+                                 {10, 0.5f},
+                                 {20, 1},
+                                 {30, 0.5f},
+                                 {40, 4},
+                                 {50, 2.5f},
+                                 {60, 2},
+                                 {70, 0.5f},
+                                 {80, 0.5f}}) {
         RaycastHit hit;
         ASSERT_TRUE(GetPhysicsManager().Raycast({x + 0.1f, 5, 0.2f}, -Vector3f::kYAxis, kInfinity, hit, ~0u)) << x;
         EXPECT_NEAR(hit.point.y, top, 1e-3) << x;
