@@ -124,8 +124,18 @@ void SimD6AngularRows::addGear() const {
     rows.addAngular(axes0[kX] * rows.joint.gearRatio, axes1[kX], 0).setBound(FLT_MAX);
 }
 
+/// One that may break must not seem to bear more than the body needs to turn along with what moves.
+void SimD6AngularRows::noteHinge(const SimSolverSide& side, const SimSolverSide& other, const PhVec3& axis) const {
+    const bool mayBreak = rows.joint.breakable && other.atom;
+    if (side.isPushed && !other.body->isMovable && !mayBreak) side.body->hinge = axis;
+}
+
 void SimD6AngularRows::addLocks() const {
     SimLock& lock = rows.lockRotations();
+    if (rows.layout.lockedAngularCount == 2 && !rows.is(kTwist, kLocked)) {
+        noteHinge(lock.pair.side0, lock.pair.side1, axes1[kX]);
+        noteHinge(lock.pair.side1, lock.pair.side0, axes0[kX]);
+    }
     if (rows.layout.lockedAngularCount == 1 && !rows.is(kTwist, kLocked)) {
         // A universal joint: the twist axis of frame 1 stays at right angles to the axis of the free swing.
         const int freeAxis = rows.is(kSwing1, kLocked) ? kZ : kY;

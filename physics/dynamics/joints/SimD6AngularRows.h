@@ -24,6 +24,8 @@ private:
     /// The axis is one of a frame, by its number.
     SimSoftRow& addSpinDrive(const std::array<PhVec3, 3>& axes, int axis, const DynD6Drive& drive) const;
 
+    void noteHinge(const SimSolverSide& side, const SimSolverSide& other, const PhVec3& axis) const;
+
     void addSwingLimit(int axis, const PhQuat& swing) const;
     void addConeLimit(const PhQuat& swing) const;
     /// Adds a row if the tangent of an angle is within `margin` of its limit. Side 1 nears it by turning about `axis`.

@@ -6,6 +6,10 @@ namespace ph {
 namespace {
 
 constexpr DynInverseMass kImmovable;
+/// How much of what would turn a body is met by its bearings. Were it all, a joint that holds the same axis would make
+/// much of rounding errors, and a script that keeps a body upright would have nothing left to do by which to tell that
+/// it goes on.
+constexpr float kHeldShare = 0.99f;
 
 /// rotation * diag(moments) * transpose(rotation), which is symmetric.
 SimLaneMatrix rotateDiagonalTensor(const SimLaneMatrix& rotation, const Vec3x4& moments) {
@@ -43,14 +47,29 @@ SimLaneBodies::SimLaneBodies(const Lanes<SimSolverSide>& sides) {
     const auto [mass, momentX, momentY, momentZ] = gatherFloats(inverseMasses, 0);
     inverseMass = mass;
     inverseInertia = rotateDiagonalTensor(rotation, {momentX, momentY, momentZ});
+    const auto isHinged = [](const SimSolverSide& side) { return uint32_t{!side.body->hinge.isZero()}; };
+    if (sides.largest(isHinged) != 0) holdHinges(sides, {momentX, momentY, momentZ});
     if (sides.largest([](const SimSolverSide& side) { return side.body->frozenTurns; }) != 0) freezeTurns(sides);
+}
+
+/// What would turn a door about another axis than that of its hinge is met by the hinge.
+void SimLaneBodies::holdHinges(const Lanes<SimSolverSide>& sides, const Vec3x4& moments) {
+    const Vec3x4 axis = sides.gather([](const SimSolverSide& side) { return side.body->hinge; });
+    const Vec3x4 local = rotation.x * axis.x + rotation.y * axis.y + rotation.z * axis.z;
+    const Float4 inertia =
+        local.x * local.x / moments.x + local.y * local.y / moments.y + local.z * local.z / moments.z;
+    const Int4 isHinged = (dot(axis, axis) > 0) & (moments.x > 0) & (moments.y > 0) & (moments.z > 0);
+    const Vec3x4 turn = axis * (kHeldShare / inertia);
+    const auto hold = [&](Vec3x4& row, Float4 component) {
+        row = select(isHinged, row * splat(1 - kHeldShare) + turn * component, row);
+    };
+    hold(inverseInertia.x, axis.x);
+    hold(inverseInertia.y, axis.y);
+    hold(inverseInertia.z, axis.z);
 }
 
 /// What would turn a body about a frozen axis is met by its bearings, which also changes how it turns about the others.
 void SimLaneBodies::freezeTurns(const Lanes<SimSolverSide>& sides) {
-    // Were it all, a joint that holds the same axis would make much of rounding errors, and a script that keeps a body
-    // upright would have nothing left to do by which to tell that it goes on.
-    constexpr float kHeldShare = 0.99f;
     constexpr Float4 Vec3x4::*kComponents[] = {&Vec3x4::x, &Vec3x4::y, &Vec3x4::z};
     Vec3x4* const rows[] = {&inverseInertia.x, &inverseInertia.y, &inverseInertia.z};
     for (int axis = 0; axis < 3; ++axis) {

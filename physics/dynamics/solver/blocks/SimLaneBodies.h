@@ -37,6 +37,7 @@ struct SimLaneBodies {
     SimLaneMatrix inverseInertia;  ///< In world space.
 
 private:
+    void holdHinges(const Lanes<SimSolverSide>& sides, const Vec3x4& moments);
     void freezeTurns(const Lanes<SimSolverSide>& sides);
 };
 

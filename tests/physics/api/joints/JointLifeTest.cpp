@@ -57,6 +57,23 @@ TEST_F(JointTest, BreaksUnderTheSameLoadWhicheverWayItPulls) {
     }
 }
 
+TEST_F(JointTest, AHingeOnATurntableBearsNoMoreThanItTakesToTurnItsBody) {
+    constexpr float kSpeed = 1;
+    constexpr float kInertia = 1.0f / 6;  // Of a cube of 1 kg and 1 m.
+    for (const bool breaks : {false, true}) {
+        PhActor& table = addBox({}, {.flags = PhBodyFlag::kKinematic});
+        PhActor& box = addBox({});
+        auto desc = describe<PhRevoluteJointDesc>(&box, &table);
+        desc.maxTorque = kSpeed * kInertia * (breaks ? 0.9f : 1.1f);
+        const PhJoint& joint = *scene->createJoint(desc);
+        run(1);
+        table.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, kSpeed * kDt));
+        run(1);
+        EXPECT_EQ(joint.getState() == PhJointState::kBroken, breaks);
+        for (PhActor* actor : {&table, &box}) scene->releaseActor(*actor);
+    }
+}
+
 TEST_F(JointTest, TheReportOfABreakComesFirstAndMayChangeTheScene) {
     addStatic(kPivot, asTrigger(PhSphereShapeDesc(3)));
     PhActor& box = addBox({1, 0, 0});

@@ -264,6 +264,19 @@ TEST_F(JointTest, ACatapultThatALatchHoldsKeepsItsStoneAndThrowsIt) {
     }
 }
 
+TEST_F(JointTest, TheCounterweightOfALatchedArmDoesNotSwingSideways) {
+    for (const float load : {100.0f, 800.0f}) {
+        PhActor& arm = addBody(kPivot - kAxisX * 1.5f, PhBoxShapeDesc({3, 0.1f, 0.1f}), {.mass = 30});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&arm, nullptr));
+        PhActor& weight = addBody(kPivot + PhVec3(1.4f, -0.9f, 0), PhSphereShapeDesc(0.25f), {.mass = load});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&weight, &arm, {1.4f, 0, 0}));
+        PhActor& latch = addStatic(kPivot + PhVec3(-3, 0.2f, 0), PhBoxShapeDesc({0.1f, 0.1f, 0.3f}));
+        run(500);
+        EXPECT_NEAR(offsetOf(weight).z, 0, 0.01f) << load;
+        for (PhActor* actor : {&arm, &weight, &latch}) scene->releaseActor(*actor);
+    }
+}
+
 TEST_F(JointTest, AnArmOfThreeHingesHoldsItsLoad) {
     constexpr int kLinks = 3;
     for (const auto& [rate, mass] : {std::pair{50.0f, 1.0f}, {50, 10}, {120, 10}}) {
