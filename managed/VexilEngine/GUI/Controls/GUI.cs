@@ -176,7 +176,8 @@ namespace VexilEngine
             if (imageAspect == 0f)
                 imageAspect = (float)image.width / image.height;
 
-            float positionAspect = position.width / position.height;
+            // A negative width or height mirrors the picture.
+            float positionAspect = Mathf.Abs(position.width / position.height);
             var arguments = new Graphics.DrawTextureArguments
             {
                 screenRect = position,

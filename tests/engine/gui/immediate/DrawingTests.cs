@@ -12,8 +12,13 @@ public class DrawingTests : GUITest
         Check.Equal(Color.red, GUIDriver.GetPixel(12, 22));
         yield return Draw(() => GUI.DrawTexture(Area, Wide, ScaleMode.ScaleAndCrop, alphaBlend: false));
         Check.Equal(Color.white, GUIDriver.GetPixel(12, 22));
-        yield return Draw(() => GUI.DrawTexture(Area, Wide, ScaleMode.ScaleToFit));
-        CheckCovered(10, 45, 100, 50);
+        var mirrored = new Rect(110, 20, -100, 100);
+        foreach (Rect area in new[] { Area, mirrored })
+        {
+            yield return Draw(() => GUI.DrawTexture(area, Wide, ScaleMode.ScaleToFit));
+            CheckCovered(10, 45, 100, 50);
+            Check.Equal(Color.red, GUIDriver.GetPixel(area == Area ? 12 : 108, 48));
+        }
     }
 
     public IEnumerator GroupsCutWhatIsDrawnInThemAndFollowTheMatrix()
