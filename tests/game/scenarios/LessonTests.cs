@@ -221,6 +221,8 @@ public class LessonTests : MenuTest
             Check.False(TPHud.NoticeShowing && Lessons.messagePanel.enabled, "a notice runs under the card");
             yield return Tap(Hud.markerButton.picture);
             yield return Frames(12);
+            Check.False(Lessons.messagePanel.enabled && Lessons.messagePanel.HitTest(new Vector2(100, 250)),
+                        "the card lies in the shop");
             yield return Tap(offer);
             Check.True(page.spawning, "the purchase starts the wave");
             yield return Seconds(2);
