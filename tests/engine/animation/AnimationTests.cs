@@ -46,6 +46,8 @@ public class AnimationTests : ScriptTest
         Check.Equal(WrapMode.ClampForever, curve.postWrapMode);
         curve.postWrapMode = WrapMode.PingPong;
         Check.Near(0.84375f, curve.Evaluate(1.25f));
+        curve.preWrapMode = WrapMode.Loop;
+        Check.Near(0.84375f, curve.Evaluate(-0.25f));
 
         Check.Equal(2, curve.AddKey(3, 5));
         curve.RemoveKey(0);
