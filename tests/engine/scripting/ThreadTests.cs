@@ -65,6 +65,10 @@ public class ThreadTests : ScriptTest
         StartCoroutine(AbortLater());
         yield return Frames(3);
         CheckNotAborting();
+        ExpectLog("ThreadAbortException");
+        Spawn<Aborter>();
+        yield return Frames(2);
+        CheckNotAborting();
     }
 
     private static void CheckNotAborting() =>
@@ -105,6 +109,15 @@ public class ThreadTests : ScriptTest
     }
 
     private void AbortThread() => Thread.CurrentThread.Abort();
+
+    private class Aborter : MonoBehaviour
+    {
+        private void Update()
+        {
+            enabled = false;
+            Thread.CurrentThread.Abort();
+        }
+    }
 
     private class Explosive
     {
