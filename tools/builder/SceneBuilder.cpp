@@ -4,7 +4,7 @@
 #include <set>
 
 #include "engine/mesh/Mesh.h"
-#include "engine/physics/colliders/Collider.h"
+#include "engine/physics/colliders/BoxCollider.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
 #include "tools/builder/FieldAssignment.h"
@@ -44,6 +44,19 @@ void RefuseUnusedArguments(const SourceNode& with, const std::vector<SourceNode>
         const auto uses = [&](const SourceNode& user) { return user.Mentions(name); };
         if (std::ranges::none_of(users, uses)) value.Fail("nothing uses the variable '" + name + "'");
     }
+}
+
+/// Gives a trigger thickness where it is flat because its model, of the given extent, is. On the floor it would not
+/// notice who walks over it. What is solid stays flat, or things would lie above what one sees.
+void ThickenTrigger(Draft& collider, const Vector3f& extent) {
+    collider.Commit();
+    const auto* box = ObjectCast<BoxCollider>(&collider.GetObject());
+    if (!box || !box->IsTrigger()) return;
+    Vector3f size = box->GetSize();
+    for (int axis = 0; axis < 3; ++axis) {
+        if (extent[axis] == 0 && size[axis] == 0) size[axis] = 1;
+    }
+    collider["m_Size"].Set(size);
 }
 
 /// Of a component of the engine. Each object has a transform.
@@ -252,13 +265,9 @@ void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {
         if (meshes.empty()) return;
         // Not the stored bounds, which reach wherever the model's clips take it.
         const auto& mesh = static_cast<const Mesh&>(m_Assets.GetDrafts().Get(meshes.front()).GetObject());
-        AABB bounds = mesh.GetBounds();
-        // Without thickness, a plate on the floor would not notice who walks over it.
-        for (float* extent : {&bounds.m_Extent.x, &bounds.m_Extent.y, &bounds.m_Extent.z}) {
-            if (*extent == 0) *extent = 0.5f;
-        }
-        static_cast<Collider&>(collider.GetObject()).FitTo(bounds);
+        static_cast<Collider&>(collider.GetObject()).FitTo(mesh.GetBounds());
         collider.TakeFieldsFromObject();
+        m_Assignments.push_back([&collider, extent = mesh.GetBounds().m_Extent] { ThickenTrigger(collider, extent); });
     });
 }
 
@@ -290,7 +299,10 @@ void SceneBuilder::AssignLater(SceneObject& origin, Draft& draft, const std::str
 }
 
 void SceneBuilder::RunAssignments() {
-    for (const auto& assign : std::exchange(m_Assignments, {})) assign();
+    // An assignment may leave something to do once all fields are known.
+    while (!m_Assignments.empty()) {
+        for (const auto& assign : std::exchange(m_Assignments, {})) assign();
+    }
 }
 
 }  // namespace vexil

@@ -169,7 +169,7 @@ TEST_F(LevelSources, ACollidersShapeIsTheModelOfItsObject) {
     content.Write("models/Lift.yaml",
                   "bones: {Cabin: {at: [0, 0, 0]}}\nparts: [{bone: Cabin, color: red, box: [2, 4, 2], at: [0, 2, 0]}]\n"
                   "clips: {Rise: {length: 1, bones: {Cabin: {move: [[0, 0, 0], [0, 30, 0]]}}}}");
-    content.Write("templates/all.yaml", "Solid: {MeshCollider: ~}");
+    content.Write("templates/all.yaml", "Solid: {MeshCollider: ~}\nTile: {model: Quad, BoxCollider: ~}");
     Play(R"(
 objects:
   Before: {at: [0, 0, 0], MeshCollider: ~, model: Cube}
@@ -180,7 +180,8 @@ objects:
   LowBox: {at: [50, 0, 0], BoxCollider: {size: [2, 1, 2]}, model: Lift}
   Ball: {at: [60, 0, 0], model: Lift, SphereCollider: {center: [0.1, 0, 0.2]}}
   Alone: {at: [70, 0, 0], BoxCollider: ~}
-  Flat: {at: [80, 0, 0], model: Quad, BoxCollider: ~}
+  Floor: {at: [80, 0, 0], scale: 20, model: Quad, BoxCollider: ~}
+  Plate: {at: [100, 0, 0], from: Tile, BoxCollider: {isTrigger: true}}
 )");
     for (const auto& [x, top] : {std::pair{0.0f, 0.5f},
                                  {10, 0.5f},
@@ -190,7 +191,8 @@ objects:
                                  {50, 2.5f},
                                  {60, 2},
                                  {70, 0.5f},
-                                 {80, 0.5f}}) {
+                                 {80, 0},
+                                 {100, 0.5f}}) {
         RaycastHit hit;
         ASSERT_TRUE(GetPhysicsManager().Raycast({x + 0.1f, 5, 0.2f}, -Vector3f::kYAxis, kInfinity, hit, ~0u)) << x;
         EXPECT_NEAR(hit.point.y, top, 1e-3) << x;
