@@ -277,6 +277,29 @@ TEST_F(JointTest, TheCounterweightOfALatchedArmDoesNotSwingSideways) {
     }
 }
 
+TEST_F(JointTest, ASeatOnALightArmIsNotWrungWhenItsTurntableStops) {
+    PhActor& table = addBox({}, {.flags = PhBodyFlag::kKinematic});
+    PhActor& arm = addBody(kPivot + PhVec3(1, -0.7f, 0), PhBoxShapeDesc({0.05f, 0.7f, 0.05f}));
+    PhActor& seat = addBody(kPivot + PhVec3(1, -1.7f, 0), PhBoxShapeDesc(PhVec3(0.2f)), {.mass = 80});
+    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&arm, &table, kAxisX));
+    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&seat, &arm, {1, -1.4f, 0}));
+    float angle = 0;
+    for (int step = 0; step < 400; ++step) {
+        if (step < 200) angle += 0.01f * static_cast<float>(step) * kDt;
+        table.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, angle));
+        run(1);
+        ASSERT_GT(dot(arm.getGlobalPose().rotate(kAxisZ), table.getGlobalPose().rotate(kAxisZ)), 0.9998f) << step;
+    }
+}
+
+TEST_F(JointTest, AHingeHoldsABodyThatNothingCanTurn) {
+    PhActor& box = addBox({1, 0, 0});
+    box.setMassSpaceInertiaTensor({});
+    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&box, nullptr));
+    run(50);
+    EXPECT_THAT(offsetOf(box), IsNear(kAxisX, 0.01f));
+}
+
 TEST_F(JointTest, AnArmOfThreeHingesHoldsItsLoad) {
     constexpr int kLinks = 3;
     for (const auto& [rate, mass] : {std::pair{50.0f, 1.0f}, {50, 10}, {120, 10}}) {
