@@ -10,7 +10,7 @@
 #include "engine/physics/Joint.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
-#include "engine/physics/colliders/CharacterController.h"
+#include "engine/physics/colliders/Collider.h"
 #include "engine/physics/messages/ContactMessage.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
@@ -180,7 +180,6 @@ void Rigidbody::QueueRiders(const Transform& carrier) {
         if (!child) continue;
         Rigidbody* body = child->FindComponent<Rigidbody>();
         if (body && body->m_Actor && body->m_IsKinematic) GetPhysicsManager().QueueMassUpdate(body->m_MassNode);
-        if (auto* character = child->FindComponent<CharacterController>()) character->LetCarrierBe();
         QueueRiders(*child);
     }
 }

@@ -116,7 +116,7 @@ private:
     /// Works the mass out again if colliders or settings changed: once, however many did.
     void UpdateMass();
     void CollidersDidChange();
-    /// Has the kinematic bodies and the characters below a transform find out what carries them.
+    /// Has the kinematic bodies below a transform find out what carries them.
     static void QueueRiders(const Transform& carrier);
     /// A kinematic actor and the dynamic body that carries it do not push each other. `carrier` is the one found last.
     static void LetCarrierBe(ph::PhActor& rider, const Transform* parent, PPtr<Rigidbody>& carrier);

@@ -53,7 +53,6 @@ public:
 
 private:
     friend class PhysicsManager;
-    friend class Rigidbody;
 
     void FitSize(const Vector3f& extent) override;
     void CreateShapeOfScale(const Vector3f& scale) override;

@@ -193,22 +193,29 @@ TEST_F(CharacterControllerTest, WhoSitsInACarPushesItOnlyOnceHeHasGotOut) {
     const Thing car = Add<BoxCollider>("Car", {0, -0.25f, 9}, Motion::kDynamic);
     static_cast<BoxCollider&>(car.collider).SetSize({4, 1, 2});
     car.collider.SetCenter({0, 0.7f, 0});
-    const Vector3f seat(0, 0.5f, 0);
+    const Vector3f seat(0.3f, 0.5f, 0.1f);
     hero.gameObject.DeactivateComponents();
     hero.transform.SetParent(&car.transform);
     hero.transform.SetLocalPosition(seat);
     hero.gameObject.Activate();
 
-    engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0.16f, 0, 0)); };
+    const auto drive = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0.16f, 0, 0)); };
     for (const float way : {16.0f, 32.0f}) {
+        engine.steps.fixedStep = drive;
         engine.RunFrames(60, 1 / 30.0);
-        EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(way, -0.25f, 9)), 0.2f) << way;
-        EXPECT_LT(Magnitude(hero.transform.GetLocalPosition() - seat), 0.05f) << way;
-        // As when its street is switched off for a while.
-        car.gameObject.DeactivateComponents();
-        car.gameObject.Activate();
+        engine.steps.fixedStep = {};
+        const Vector3f parked = car.transform.GetPosition();
+        EXPECT_LT(Magnitude(parked - Vector3f(way, -0.25f, 9)), 0.2f);
+        // As when the street is switched off for a while, or he alone.
+        for (GameObject* gameObject : {&car.gameObject, &hero.gameObject}) {
+            gameObject->DeactivateComponents();
+            engine.RunFrames(50, 0.01);
+            gameObject->Activate();
+            engine.RunFrames(50, 0.01);
+        }
+        EXPECT_LT(Magnitude(car.transform.GetPosition() - parked), 0.01f) << way;
+        EXPECT_LT(Magnitude(hero.transform.GetLocalPosition() - seat), 0.01f) << way;
     }
-    engine.steps.fixedStep = {};
 
     hero.transform.SetParent(nullptr);
     const Vector3f start = car.transform.GetPosition();

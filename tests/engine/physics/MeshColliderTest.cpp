@@ -59,6 +59,11 @@ TEST_F(MeshColliders, TakeTheFiltersMeshAndShareWhatTheLoadingThreadCooked) {
     EXPECT_NEAR(HeightAt(0.25f), 0.75f, 1e-5f);
     EXPECT_NEAR(HeightAt(5.5f), 0.5f, 1e-5f);
     EXPECT_EQ(CookedCount(), 1u);
+
+    mesh.SetVertices(std::vector<Vector3f>{{0, 3, 0}, {-1, 0, -1}, {-1, 0, 1}, {1, 0, 1}, {1, 0, -1}});
+    AddMesh({10, 0, 0});
+    EXPECT_NEAR(HeightAt(10.5f), 1.5f, 1e-5f);
+    EXPECT_NEAR(HeightAt(5.5f), 0.5f, 1e-5f);
 }
 
 TEST_F(MeshColliders, ComeWithThePrimitivePlane) {

@@ -48,6 +48,8 @@ TEST_F(Bodies, FallOntoStaticCollidersAndTellBothSides) {
     Step(3);
     EXPECT_EQ(ground.witness.stays, 3);
 
+    Step(100);
+    ASSERT_TRUE(ball.body->IsSleeping());
     ground.transform.SetPosition({0, -10, 0});
     Step(3);
     EXPECT_THAT(ground.witness.Take(), ElementsAre("OnCollisionEnter Ball", "OnCollisionExit Ball"));
