@@ -309,11 +309,15 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
 }
 
 TEST_F(Prefabs, LateJoinersDoNotGetWhatWasHandedOverAndThenDestroyed) {
+    const AssetGUID buoy = MakePrefab(*AddView({}).GetGameObject());
     caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(buoy, 8, {ID::Allocated(60)}));
     caller.CallRPC("Number", CallTo(ID::Allocated(50), 5).Int(1));
     Run();
     manager.FindView(ID::Allocated(50))->SetViewID(ID::Allocated(70));
+    manager.FindView(ID::Allocated(60))->SetViewID(ID::Allocated(72));
     board.SetViewID(ID::Allocated(71));
+    caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(72)));
     caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(70)));
     caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(71)));
     Run();

@@ -608,6 +608,11 @@ TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
         EXPECT_LT(Magnitude(passengers[i]->GetLocalPosition() - Vector3f(i % 2 ? 1.5f : -1.5f, 0, 0)), 0.05f) << i;
         EXPECT_NEAR(passengers[i]->GetPosition().x, 30, 1.6f) << i;
     }
+
+    // The call by which one gets off comes before his place outside.
+    passengers[0]->SetParent(nullptr);
+    Run(300);
+    EXPECT_NEAR(passengers[0]->GetPosition().x, 28.5f, 0.05f);
 }
 
 TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
