@@ -87,6 +87,35 @@ std::string EscapeHTML(std::string_view text) {
     return escaped;
 }
 
+/// Spells out characters of texts and of paths, so that these are not simplified as if they were styles.
+std::string ProtectTexts(const std::string& html) {
+    const std::string lower = ToLowerString(html);
+    std::string result;
+    bool isInTag = false;
+    char quote = 0;
+    for (size_t i = 0; i < html.size(); ++i) {
+        if (lower.compare(i, 6, "<style") == 0) {
+            const size_t end = std::min(lower.find("</style", i), html.size());
+            result.append(html, i, end - i);
+            i = end;
+            isInTag = false;
+            quote = 0;
+            if (i == html.size()) break;
+        }
+        const char c = html[i];
+        if (quote != 0) {
+            if (c == quote) quote = 0;
+        } else if (isInTag && (c == '"' || c == '\'')) {
+            quote = c;
+        } else {
+            isInTag = isInTag ? c != '>' : c == '<';
+        }
+        const bool couldBeStyle = std::string_view(isInTag ? "\\" : "\\:({").find(c) != std::string_view::npos;
+        result += couldBeStyle ? "&#" + std::to_string(c) + ";" : std::string(1, c);
+    }
+    return result;
+}
+
 /// The colours that old pages give in the tag of their body. Any style sheet may choose others.
 std::string MakeBodyStyles(const std::string& html) {
     static const std::regex body(R"(<body\s[^>]{0,400})", std::regex::icase);
@@ -497,7 +526,7 @@ struct WebPage::Layout {
 };
 
 WebPage::WebPage(const std::string& html, std::string url)
-    : m_HTML(SimplifyStyles(ToUTF8(html))), m_URL(std::move(url)) {}
+    : m_HTML(SimplifyStyles(ProtectTexts(ToUTF8(html)))), m_URL(std::move(url)) {}
 
 WebPage::~WebPage() = default;
 

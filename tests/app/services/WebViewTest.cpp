@@ -276,6 +276,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div class='py-2.5 md:w-1/2'><p>a",
          "<div style='padding: 9px 0; color: red'><p>a"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
+        {"..\\..\\saves color: #ff000080; display: flex; <b title='>' style='color: #f00f'>(width >= 9em)</b>",
+         "..&#92;..&#92;saves color&#58; #ff000080; display&#58; flex; <b style='color: red'>&#40;width >= 9em)</b>"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
         {"<p style='background: linear-gradient(white, blue 90%)'>a", "<p style='background: blue'>a"},
