@@ -32,6 +32,7 @@ public class LessonTests : MenuTest
             }
             yield return Tap(Lessons.goButton.picture);
             yield return Until(() => Lessons.lessonPages[lesson].enabled, 2, "the lesson starts");
+            Check.Equal(TPWeapon.Twin, TPGameState.weaponLevel, "his weapon");
             yield return Seconds(1);
             TestHost.Photograph("lesson-" + (lesson + 1));
             Check.False(Lessons.messagePanel.HitTest(CentreOf(Hud.modeCycleButton)), "the card hides the button");
@@ -107,6 +108,11 @@ public class LessonTests : MenuTest
         ExpectLog("The tutorial is ready");
         yield return OpenTutorial();
         yield return StartCoroutine(Choose(0));
+        TPInGameMenu.ShowMessage(TPLessonMessage.Move, 1);
+        yield return Seconds(0.8f);
+        TPInGameMenu.ShowMessage(TPLessonMessage.Twin, 1);
+        yield return Seconds(1.1f);
+        Check.True(Lessons.messagePanel.enabled, "a card goes at the time of the one before");
         Find<TPInGamePage4>().ShowFinish();
         Check.False(IsDone || Lessons.exitButton.picture.enabled, "the last lesson's end is offered");
         yield return StartCoroutine(CollectHearts());
