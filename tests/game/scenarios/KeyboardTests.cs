@@ -135,6 +135,8 @@ public class KeyboardTests : MenuTest
         yield return Frames(20);
         yield return Type("M");
         yield return MainPage();
+        yield return Press("Return", Menu.newGameButton);
+        Check.False(Menu.hint.enabled, "who has been to the lessons is still sent to them");
 
         yield return QuietGame(TPGameMode.Normal);
         yield return Type("Escape");
