@@ -182,6 +182,7 @@ objects:
   Alone: {at: [70, 0, 0], BoxCollider: ~}
   Floor: {at: [80, 0, 0], scale: 20, model: Quad, BoxCollider: ~}
   Plate: {at: [100, 0, 0], from: Tile, BoxCollider: {isTrigger: true}}
+  Line: {at: [110, 0, 0], model: Cube, BoxCollider: {isTrigger: true, size: [1, 0, 1]}}
 )");
     for (const auto& [x, top] : {std::pair{0.0f, 0.5f},
                                  {10, 0.5f},
@@ -192,7 +193,8 @@ objects:
                                  {60, 2},
                                  {70, 0.5f},
                                  {80, 0},
-                                 {100, 0.5f}}) {
+                                 {100, 0.5f},
+                                 {110, 0}}) {
         RaycastHit hit;
         ASSERT_TRUE(GetPhysicsManager().Raycast({x + 0.1f, 5, 0.2f}, -Vector3f::kYAxis, kInfinity, hit, ~0u)) << x;
         EXPECT_NEAR(hit.point.y, top, 1e-3) << x;
