@@ -2,9 +2,37 @@
 
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/PhysicsConversions.h"
-#include "physics/api/shapes/PhShape.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/physics/colliders/PhysicsCooker.h"
+#include "physics/api/PhPhysicsSDK.h"
+#include "physics/api/PhScene.h"
+#include "physics/api/meshes/PhMeshShape.h"
+#include "physics/cooking/Cooking.h"
+#include "physics/mesh/stream/MemoryStream.h"
 
 namespace vexil {
+namespace {
+
+/// Both sides of a flat box.
+std::unique_ptr<PhysicsMesh> CookSheet(const Vector3f& halfExtents) {
+    ph::PhVec3 corner = ToPhysics(halfExtents);
+    const int across = ph::largestAxis(-corner);
+    corner[across] = 0;
+    ph::PhVec3 next = corner;
+    next[(across + 1) % 3] *= -1;
+    const ph::PhVec3 corners[] = {corner, next, -corner, -next};
+    constexpr ph::TriangleIndices kTriangles[] = {{0, 1, 2}, {0, 2, 3}, {0, 2, 1}, {0, 3, 2}};
+    ph::MemoryStream cooked;
+    if (!ph::CookTriangleMeshToStream({ph::PhSimpleTriangleMesh::of(corners, kTriangles)}, cooked)) return nullptr;
+    ph::PhPhysicsSDK& sdk = GetPhysicsManager().GetScene().getPhysicsSDK();
+    return std::make_unique<PhysicsMesh>(sdk, sdk.createTriangleMesh(cooked), nullptr);
+}
+
+}  // namespace
+
+BoxCollider::~BoxCollider() {
+    ReleaseShape();  // Before the sheet that it uses.
+}
 
 template <class TransferFunction>
 void BoxCollider::Transfer(TransferFunction& transfer) {
@@ -22,13 +50,34 @@ Vector3f BoxCollider::GetHalfExtents(const Vector3f& scale) const {
     return Max(Scale(Abs(m_Size), scale) / 2, Vector3f::kOne * kMinExtent);
 }
 
+bool BoxCollider::IsSheet(const Vector3f& halfExtents) const {
+    const auto& [x, y, z] = halfExtents;
+    const int flatAxes = (x == kMinExtent) + (y == kMinExtent) + (z == kMinExtent);
+    return flatAxes == 1 && !IsTrigger() && !FindBody();
+}
+
 void BoxCollider::CreateShapeOfScale(const Vector3f& scale) {
-    ph::PhBoxShapeDesc desc(ToPhysics(GetHalfExtents(scale)));
-    CreateShape(desc);
+    m_HalfExtents = GetHalfExtents(scale);
+    m_Sheet = IsSheet(m_HalfExtents) ? CookSheet(m_HalfExtents) : nullptr;
+    if (m_Sheet) {
+        ph::PhTriangleMeshShapeDesc desc(m_Sheet->GetTriangleMesh());
+        CreateShape(desc);
+    } else {
+        ph::PhBoxShapeDesc desc(ToPhysics(m_HalfExtents));
+        CreateShape(desc);
+    }
+}
+
+bool BoxCollider::CanResizeShape(const Vector3f& scale) const {
+    // A turn alone changes the scale by its rounding.
+    constexpr float kRelativeTolerance = 1e-5f;
+    const Vector3f halfExtents = GetHalfExtents(scale);
+    if (IsSheet(halfExtents) != (m_Sheet != nullptr)) return false;
+    return !m_Sheet || Magnitude(halfExtents - m_HalfExtents) <= kRelativeTolerance * Magnitude(halfExtents);
 }
 
 void BoxCollider::ResizeShape(ph::PhShape& shape, const Vector3f& scale) const {
-    shape.is<ph::PhBoxShape>()->setDimensions(ToPhysics(GetHalfExtents(scale)));
+    if (!m_Sheet) shape.is<ph::PhBoxShape>()->setDimensions(ToPhysics(GetHalfExtents(scale)));
 }
 
 }  // namespace vexil

@@ -1,14 +1,23 @@
 #pragma once
 
+#include <memory>
+
 #include "engine/physics/colliders/Collider.h"
 
 namespace vexil {
 
+class PhysicsMesh;
+
 /// A box along the axes of its transform.
+///
+/// A static one without thickness is a sheet of triangles, if it is solid: as a box, it would let small and thin things
+/// through.
 class BoxCollider final : public Collider {
     VEXIL_CLASS(BoxCollider, Collider)
     VEXIL_DECLARE_TRANSFER()
 public:
+    ~BoxCollider() override;
+
     void CheckConsistency() override;
 
     /// Full side lengths, before scaling.
@@ -18,10 +27,16 @@ public:
 private:
     void FitSize(const Vector3f& extent) override { SetSize(extent * 2); }
     void CreateShapeOfScale(const Vector3f& scale) override;
+    bool CanResizeShape(const Vector3f& scale) const override;
     void ResizeShape(ph::PhShape& shape, const Vector3f& scale) const override;
     Vector3f GetHalfExtents(const Vector3f& scale) const;
+    bool IsSheet(const Vector3f& halfExtents) const;
 
     Vector3f m_Size = Vector3f::kOne;
+
+    // What the shape was made from. The sheet is null for a box.
+    std::unique_ptr<PhysicsMesh> m_Sheet;
+    Vector3f m_HalfExtents;
 };
 
 }  // namespace vexil

@@ -87,6 +87,8 @@ protected:
     void Recreate();
     void ReleaseShape();
 
+    Rigidbody* FindBody() const;
+
     /// In place of `CreateShape`, for a shape that the subclass has made and whose user data is taken.
     void AdoptShape(ph::PhShape& shape);
 
@@ -116,7 +118,6 @@ private:
     void ForgetShape();
     void WakeAffectedBodies();
 
-    Rigidbody* FindBody() const;
     ph::PhMat34 GetPoseInActor() const;
     bool IsHiddenFromRays() const;
 

@@ -1359,6 +1359,40 @@ TEST_F(Colliders, FitTheMeshOfTheGameObjectThatTheyAreAddedTo) {
     EXPECT_NEAR(hit.point.x, 3, 1e-4f);
 }
 
+TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
+    Thing floor = Add<BoxCollider>("Floor", {}, Motion::kStatic);
+    const auto countFallen = [&] {
+        std::vector<Thing> things;
+        for (int i = 0; i < 32; ++i) {
+            const Vector3f place{(i % 8) - 3.5f, 1 + 0.01f * i, (i / 8) - 1.5f};
+            things.push_back(i % 2 ? Add("Marble", place, Motion::kDynamic)
+                                   : Add<BoxCollider>("Coin", place, Motion::kDynamic));
+            things.back().transform.SetLocalScale(i % 2 ? Vector3f(0.1f, 0.1f, 0.1f) : Vector3f(0.2f, 0.02f, 0.2f));
+            things.back().transform.SetLocalRotation(AngleAxis(0.2f * i, Vector3f::kXAxis));
+            things.back().body->SetVelocity({0, -8, 0});
+        }
+        Step(40);
+        const auto hasFallen = [](const Thing& thing) { return thing.transform.GetPosition().y < -0.05f; };
+        const auto fallen = std::ranges::count_if(things, hasFallen);
+        for (const Thing& thing : things) DestroyObjectWithChecks(&thing.gameObject);
+        return fallen;
+    };
+
+    // Whichever of its sides is flat, that lies level.
+    const std::pair<Vector3f, Quaternionf> poses[] = {{{1, 0, 1}, AngleAxis(0.1f, Vector3f::kYAxis)},
+                                                      {{0, 1, 1}, AngleAxis(kPi / 2, Vector3f::kZAxis)},
+                                                      {{1, 1, 0}, AngleAxis(kPi / 2, Vector3f::kXAxis)}};
+    for (const auto& [size, turn] : poses) {
+        floor.transform.SetLocalScale({1, 1, 1});
+        static_cast<BoxCollider&>(floor.collider).SetSize(size);
+        floor.transform.SetLocalTRS({}, turn, {10, 10, 10});
+        EXPECT_EQ(countFallen(), 0);
+        floor.collider.SetTrigger(true);
+        EXPECT_EQ(countFallen(), 32);
+        floor.collider.SetTrigger(false);
+    }
+}
+
 using Rays = PhysicsFixture;
 
 TEST_F(Rays, HitTheNearestColliderOfTheMaskedLayersAtItsScaledSize) {
