@@ -154,5 +154,16 @@ TEST_F(MeshColliders, AHullLandsOnAMovingSheetOfTriangles) {
     EXPECT_THAT(rock.witness.Take(), testing::ElementsAre("OnCollisionEnter Platform"));
 }
 
+TEST_F(MeshColliders, AreNoticedByAFlatTrigger) {
+    Thing beam = Add<BoxCollider>("Beam", {}, Motion::kStatic);
+    static_cast<BoxCollider&>(beam.collider).SetSize({5, 0, 5});
+    beam.collider.SetTrigger(true);
+    for (const bool convex : {false, true}) {
+        Of(AddMesh({0, 1, 0}, Motion::kDynamic)).SetConvex(convex);
+        Step(100);
+        EXPECT_THAT(beam.witness.Take(), testing::ElementsAre("OnTriggerEnter Mesh", "OnTriggerExit Mesh")) << convex;
+    }
+}
+
 }  // namespace
 }  // namespace vexil

@@ -1367,7 +1367,9 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
             const Vector3f place{(i % 8) - 3.5f, 1 + 0.01f * i, (i / 8) - 1.5f};
             things.push_back(i % 2 ? Add("Marble", place, Motion::kDynamic)
                                    : Add<BoxCollider>("Coin", place, Motion::kDynamic));
-            things.back().transform.SetLocalScale(i % 2 ? Vector3f(0.1f, 0.1f, 0.1f) : Vector3f(0.2f, 0.02f, 0.2f));
+            // Every other coin is flat itself, as a card is.
+            const float thickness = i % 4 ? 0.02f : 0;
+            things.back().transform.SetLocalScale(i % 2 ? Vector3f(0.1f, 0.1f, 0.1f) : Vector3f(0.2f, thickness, 0.2f));
             things.back().transform.SetLocalRotation(AngleAxis(0.2f * i, Vector3f::kXAxis));
             things.back().body->SetVelocity({0, -8, 0});
         }
@@ -1391,6 +1393,15 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
         EXPECT_EQ(countFallen(), 32);
         floor.collider.SetTrigger(false);
     }
+
+    // Nor is it made anew while it turns, or it would take nothing along.
+    const Thing crate = Add<BoxCollider>("Crate", {2, 0.5f, 0}, Motion::kDynamic);
+    for (int i = 1; i <= 100; ++i) {
+        floor.transform.SetLocalRotation(AngleAxis(0.01f * i, Vector3f::kYAxis) * poses[2].second);
+        Step();
+    }
+    const Vector3f place = crate.transform.GetPosition();
+    EXPECT_NEAR(std::atan2(-place.z, place.x), 1, 0.15f);
 }
 
 using Rays = PhysicsFixture;
