@@ -154,7 +154,7 @@ std::set<std::string> BuildData(const BuildFolders& folders) {
 
     layout.GetWriter().WriteTo(folders.output);
     RemoveLevelsFrom(std::ssize(project.levels), folders.output);
-    CopyAssemblies(project.assemblyFiles, folders);
+    if (folders.copyAssemblies) CopyAssemblies(project.assemblyFiles, folders);
     return WarnOfFrozenFields(layout.GetPlaced());
 }
 

@@ -11,6 +11,8 @@ struct BuildFolders {
     std::string resources;  ///< The sources of the built-in resources.
     std::string managed;    ///< The compiled assemblies.
     std::string output;     ///< The data folder to fill.
+    /// False if the player's executable brings those that it was linked with.
+    bool copyAssemblies = true;
 };
 
 /// Turns sources into a data folder; the same sources give the same bytes. Throws on the first fault, a SourceError

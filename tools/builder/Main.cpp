@@ -1,13 +1,17 @@
 #include <cstdio>
 #include <exception>
+#include <string_view>
 
 #include "base/FileSystem.h"
 #include "base/Log.h"
 #include "tools/builder/DataBuilder.h"
 
 int main(int argc, char** argv) {
-    if (argc != 5) {
-        std::fprintf(stderr, "usage: %s <content> <built-in resources> <assemblies> <data folder>\n", argv[0]);
+    const bool keepAssemblies = argc == 6 && std::string_view(argv[5]) == "--keep-assemblies";
+    if (argc != 5 && !keepAssemblies) {
+        std::fprintf(stderr,
+                     "usage: %s <content> <built-in resources> <assemblies> <data folder> [--keep-assemblies]\n",
+                     argv[0]);
         return 2;
     }
     // The engine's start-up chatter is no part of a build's output. Its complaints come back as an exception.
@@ -15,8 +19,11 @@ int main(int argc, char** argv) {
     try {
         vexil::SetCurrentDirectory(".");
         const auto folder = [&](int index) { return vexil::PathToAbsolutePath(argv[index]); };
-        const vexil::BuildFolders folders{
-            .content = folder(1), .resources = folder(2), .managed = folder(3), .output = folder(4)};
+        const vexil::BuildFolders folders{.content = folder(1),
+                                          .resources = folder(2),
+                                          .managed = folder(3),
+                                          .output = folder(4),
+                                          .copyAssemblies = !keepAssemblies};
         for (const std::string& warning : vexil::BuildData(folders))
             std::fprintf(stderr, "warning: %s\n", warning.c_str());
     } catch (const std::exception& error) {
