@@ -5,6 +5,7 @@
 
 #include "engine/graphics/shader/language/ParserRecords.h"
 #include "tools/art/Model.h"
+#include "tools/art/Picture.h"
 #include "tools/builder/Draft.h"
 #include "tools/yaml/SourceNode.h"
 
@@ -40,6 +41,7 @@ public:
     /// Those of them that fill but a small part of the space that their clips take them through.
     std::set<std::string> farMovers;
     std::map<const Draft*, ShaderLang::ParserShader> shaders;
+    std::map<const Draft*, Picture> picturesWithoutMipMaps;
 
 private:
     DraftSet& m_Drafts;

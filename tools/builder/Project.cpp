@@ -59,9 +59,11 @@ Project::Project(const BuildFolders& folders) {
         ImportScripts(folders.managed, ReadTexts(settings, "assemblies"), *managers[kMonoManagerIndex], m_Assets);
     ImportBuiltinResources(ContentFolder(folders.resources, {}));
     AddQuadMesh(m_Assets);
-    const DescribedAssets described = ImportFolder(content, ReadTexts(settings, "mipmaps"));
+    const DescribedAssets described = ImportFolder(content);
     if (const auto mipMapped = settings.Find("mipmaps")) {
-        for (const SourceNode& pattern : mipMapped->OneOrMore()) m_Assets.Require(pattern, "Texture2D");
+        for (const SourceNode& pattern : mipMapped->OneOrMore()) {
+            for (Draft* texture : m_Assets.Require(pattern, "Texture2D")) AddMipMaps(*texture, m_Assets);
+        }
     }
 
     SceneBuilder scenes(m_Assets, content);
@@ -121,7 +123,7 @@ void Project::DeclareContacts(const SourceNode& contacts) {
 
 void Project::ImportBuiltinResources(const ContentFolder& folder) {
     AddPrimitiveMeshes(m_Assets);
-    FillDescribedAssets(ImportFolder(folder, {}), std::bind_front(&AssetLibrary::Require, &m_Assets));
+    FillDescribedAssets(ImportFolder(folder), std::bind_front(&AssetLibrary::Require, &m_Assets));
     for (const BuiltinResourceInfo& info : GetBuiltinResourceTable()) {
         for (const AssetLibrary::Entry& asset : m_Assets.GetEntries()) {
             if (IsReservedFor(info, asset)) builtinResources[info.pathID] = asset.draft;
@@ -129,10 +131,10 @@ void Project::ImportBuiltinResources(const ContentFolder& folder) {
     }
 }
 
-DescribedAssets Project::ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped) {
+DescribedAssets Project::ImportFolder(const ContentFolder& folder) {
     DescribedAssets described = DeclareDescribedAssets(folder, m_Assets);
     ImportShaders(folder, m_Assets);
-    ImportPictures(folder, mipMapped, m_Assets);
+    ImportPictures(folder, m_Assets);
     ImportFonts(folder, m_Assets);
     ImportMaterials(folder, m_Assets);
     ImportModels(folder, m_Assets);

@@ -29,7 +29,7 @@ private:
     void DeclareContacts(const SourceNode& contacts);
     void ImportBuiltinResources(const ContentFolder& folder);
     /// Answers the described assets, which are still empty.
-    DescribedAssets ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped);
+    DescribedAssets ImportFolder(const ContentFolder& folder);
     void ApplyAssetSettings(const SourceNode& settings);
     void ListShaders();
     void ListResources(const SourceNode& folders);

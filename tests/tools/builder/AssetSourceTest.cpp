@@ -64,9 +64,10 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
 }
 
 TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
-    SetProject("mipmaps: Glow [1]\nresources: {'': {Material: Paint, TextAsset: Note}}");
+    SetProject("mipmaps: Hat*\nresources: {'': {Material: Paint, TextAsset: Note, Texture2D: [Hat1, Icon]}}");
     content.Write("pictures/all.svg",
-                  R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/></svg>)");
+                  R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/>
+        <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
                   "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}");
     content.Write("assets/all.yaml", "Note: {class: TextAsset, fields: {script: Hello}}");
@@ -78,7 +79,10 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
     auto* glow = ObjectCast<Texture2D>(paint.GetTexture(FastPropertyName("_MainTex")));
     ASSERT_TRUE(glow);
     EXPECT_EQ(glow->GetDataWidth(), 16);
+    // What is seen from afar would flicker without them; what the interface draws is sharper without them.
     EXPECT_TRUE(glow->HasMipMap());
+    EXPECT_TRUE(LoadResource<Texture2D>("Hat1").HasMipMap());
+    EXPECT_FALSE(LoadResource<Texture2D>("Icon").HasMipMap());
     EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
     EXPECT_EQ(LoadResource<TextAsset>("Note").GetScriptText(), "Hello");
     EXPECT_EQ(log.Text(), "");

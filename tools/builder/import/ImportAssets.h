@@ -8,9 +8,11 @@
 
 namespace vexil {
 
-/// pictures/*.svg: a texture for each symbol.
-/// The sharp ones, and those whose names match one of `mipMapped`, get mip maps.
-void ImportPictures(const ContentFolder& folder, const std::vector<std::string>& mipMapped, AssetLibrary& assets);
+/// pictures/*.svg: a texture for each symbol. The sharp ones get mip maps.
+void ImportPictures(const ContentFolder& folder, AssetLibrary& assets);
+
+/// For a picture that is also seen from afar, where it would flicker. Leaves all other textures as they are.
+void AddMipMaps(Draft& texture, AssetLibrary& assets);
 
 /// fonts/*.yaml: a font, its texture and its material, all of one name. Needs the built-in shaders.
 void ImportFonts(const ContentFolder& folder, AssetLibrary& assets);
@@ -25,8 +27,8 @@ void ImportSounds(const ContentFolder& folder, AssetLibrary& assets);
 /// must be there.
 void ImportShaders(const ContentFolder& folder, AssetLibrary& assets);
 
-/// materials/*.yaml, which may set only what their shader declares. Needs the shaders and the textures, also those
-/// among the described assets.
+/// materials/*.yaml, which may set only what their shader declares. Their pictures get mip maps. Needs the shaders and
+/// the textures, also those among the described assets.
 void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets);
 
 /// assets/*.yaml: an asset of any engine or script class, field by field. They are declared before any source that may

@@ -9,7 +9,8 @@ namespace {
 using ShaderLang::ParserProperty;
 
 /// A texture is given by its name, or as a map that may also hold its scale and offset.
-void AddProperty(Field& sheet, const ParserProperty& property, const SourceNode& value, const ReferenceFinder& find) {
+void AddProperty(Field& sheet, const ParserProperty& property, const SourceNode& value,
+                 const ReferenceFinder& findPicture) {
     const auto add = [&](const char* kind) -> Field& {
         Field& pair = sheet[kind].Append();
         pair["first"].Set(property.name);
@@ -21,7 +22,7 @@ void AddProperty(Field& sheet, const ParserProperty& property, const SourceNode&
     } else if (property.kind == kTexture) {
         Field& slot = add("m_TexEnvs");
         slot["m_Scale"].Set(std::pair(1.0f, 1.0f));
-        AssignField(value.IsMap() ? slot : slot["m_Texture"], value, find);
+        AssignField(value.IsMap() ? slot : slot["m_Texture"], value, findPicture);
     } else {
         add("m_Floats").Set(value.Number());
     }
@@ -31,6 +32,11 @@ void AddProperty(Field& sheet, const ParserProperty& property, const SourceNode&
 
 void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets) {
     const ReferenceFinder find = std::bind_front(&AssetLibrary::Require, &assets);
+    const ReferenceFinder findPicture = [&](const SourceNode& name, const std::string& className) {
+        const std::vector<Draft*> textures = find(name, className);
+        for (Draft* texture : textures) AddMipMaps(*texture, assets);
+        return textures;
+    };
     for (const auto& [name, source] : folder.LoadDefinitions("materials")) {
         Draft& material = assets.Add(ClassID::kMaterial, name, source.GetPlace());
         AssignField(material["m_Shader"], source["shader"], find);
@@ -39,7 +45,7 @@ void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets) {
             if (key == "shader") continue;
             const auto property = std::ranges::find(declared, key, &ParserProperty::name);
             if (property == declared.end()) value.Fail("the shader has no property '" + key + "'");
-            AddProperty(material["m_SavedProperties"], *property, value, find);
+            AddProperty(material["m_SavedProperties"], *property, value, findPicture);
         }
     }
 }

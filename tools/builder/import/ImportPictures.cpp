@@ -11,7 +11,7 @@ namespace {
 
 /// The device takes the mip level whose size is nearest to the screen's. Leaning toward the larger one keeps a picture
 /// of sharpness 3 crisp at 2 and at 1.
-constexpr float kSharpMipBias = -0.25f;
+constexpr float kMipBias = -0.25f;
 
 void AppendPixels(const Picture& picture, TextureFormat format, std::vector<uint8_t>& bytes) {
     for (const ColorRGBA32 pixel : picture.pixels) {
@@ -21,10 +21,8 @@ void AppendPixels(const Picture& picture, TextureFormat format, std::vector<uint
 }
 
 void StorePicture(Draft& texture, Picture picture, TextureFormat format, bool hasMipMaps) {
-    if (picture.sharpness > 1) {
-        hasMipMaps = true;
-        texture["m_TextureSettings.m_MipBias"].Set(kSharpMipBias);
-    }
+    hasMipMaps = hasMipMaps || picture.sharpness > 1;
+    if (hasMipMaps) texture["m_TextureSettings.m_MipBias"].Set(kMipBias);
     texture["m_Width"].Set(picture.width);
     texture["m_Height"].Set(picture.height);
     texture["m_TextureFormat"].Set(format);
@@ -42,13 +40,6 @@ void StorePicture(Draft& texture, Picture picture, TextureFormat format, bool ha
     }
     texture["m_CompleteImageSize"].Set(bytes.size());
     texture["image data"].Set(std::move(bytes));
-}
-
-void AddTexture(AssetLibrary& assets, const std::string& name, const std::string& file, Picture picture,
-                const std::vector<std::string>& mipMapped) {
-    const bool hasMipMaps =
-        std::ranges::any_of(mipMapped, [&](auto& pattern) { return MatchesPattern(name, pattern); });
-    StorePicture(assets.Add(ClassID::kTexture2D, name, file), std::move(picture), TextureFormat::kRGBA32, hasMipMaps);
 }
 
 /// The pen stands at the top of the line.
@@ -75,11 +66,20 @@ Draft& AddFontMaterial(AssetLibrary& assets, const std::string& name, const std:
 
 }  // namespace
 
-void ImportPictures(const ContentFolder& folder, const std::vector<std::string>& mipMapped, AssetLibrary& assets) {
+void ImportPictures(const ContentFolder& folder, AssetLibrary& assets) {
     for (const std::string& file : folder.ListFiles("pictures", ".svg")) {
         for (const std::string& symbol : ListSvgSymbols(file)) {
-            AddTexture(assets, symbol, file, RasterizeSvg(file, symbol), mipMapped);
+            Draft& texture = assets.Add(ClassID::kTexture2D, symbol, file);
+            const Picture picture = RasterizeSvg(file, symbol);
+            StorePicture(texture, picture, TextureFormat::kRGBA32, /*hasMipMaps=*/false);
+            if (picture.sharpness == 1) assets.picturesWithoutMipMaps.emplace(&texture, picture);
         }
+    }
+}
+
+void AddMipMaps(Draft& texture, AssetLibrary& assets) {
+    if (const auto node = assets.picturesWithoutMipMaps.extract(&texture)) {
+        StorePicture(texture, node.mapped(), TextureFormat::kRGBA32, /*hasMipMaps=*/true);
     }
 }
 
