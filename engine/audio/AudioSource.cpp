@@ -195,8 +195,7 @@ void AudioSource::Play(uint64_t delay) {
 }
 
 void AudioSource::StartScheduled(uint64_t clock) {
-    m_StartClock = clock + std::min(m_ScheduledDelay, UINT64_MAX - clock);
-    m_Channel.setDelay(m_StartClock);
+    m_Channel.setDelay(clock + std::min(m_ScheduledDelay, UINT64_MAX - clock));
     m_Channel.setPaused(m_Paused);
     GetAudioManager().AddSource(m_PlayingNode);
 }
@@ -221,8 +220,9 @@ void AudioSource::ResumeOneShots() {
 void AudioSource::HoldChannels() {
     // A start that is still to come draws no nearer meanwhile.
     if (!m_Paused && !m_ScheduledNode.IsInList()) {
-        const uint64_t clock = GetAudioManager().GetSystem().getDSPClock();
-        m_ScheduledDelay = m_StartClock - std::min(clock, m_StartClock);
+        uint64_t startClock = 0;
+        m_Channel.getDelay(startClock);
+        m_ScheduledDelay = startClock - std::min(GetAudioManager().GetSystem().getDSPClock(), startClock);
     }
     ForEachChannel([](const Channel& channel) { channel.setPaused(true); });
 }

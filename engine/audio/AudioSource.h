@@ -157,7 +157,6 @@ private:
     std::unique_ptr<Chime::ChannelGroup> m_DryGroup;  ///< Both exist from the first playing until `Stop`.
     std::unique_ptr<Chime::ChannelGroup> m_WetGroup;
     uint64_t m_ScheduledDelay = 0;       ///< In output frames.
-    uint64_t m_StartClock = 0;           ///< When that is over.
     bool m_AwaitsStart = false;          ///< Has become active and will play by itself, unless it is stopped before.
     bool m_IsStoppedBeforehand = false;  ///< That has happened while the game object was becoming active.
     bool m_Paused = true;                ///< False while the channel is held only for its scheduled start.

@@ -79,6 +79,10 @@ CHIME_RESULT Channel::setDelay(uint64_t startClock) const {
     return withVoice([&](Voice& voice) { voice.settings.startClock = startClock; });
 }
 
+CHIME_RESULT Channel::getDelay(uint64_t& startClock) const {
+    return withVoice([&](Voice& voice) { startClock = voice.settings.startClock; });
+}
+
 CHIME_RESULT Channel::setEnd(uint64_t endClock) const {
     return withVoice([&](Voice& voice) { voice.endAt(endClock); });
 }

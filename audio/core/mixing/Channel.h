@@ -33,8 +33,10 @@ public:
     CHIME_RESULT stop() const;
     CHIME_RESULT setPaused(bool paused) const;
     CHIME_RESULT getPaused(bool& paused) const;
-    /// Holds the channel back until the mixer's clock reaches `startClock`, to the frame.
+    /// Holds the channel back until the mixer's clock reaches `startClock`, to the frame. At a frequency of 0 this
+    /// start draws no nearer.
     CHIME_RESULT setDelay(uint64_t startClock) const;
+    CHIME_RESULT getDelay(uint64_t& startClock) const;
     /// Lets the channel sound as it does now, whatever else is set from here on, until the mixer's clock reaches
     /// `endClock`, to the frame, so that another can take over there. What would not have begun by then stops at once.
     CHIME_RESULT setEnd(uint64_t endClock) const;

@@ -236,6 +236,9 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
     const uint64_t step = isSettled ? m_Step : (m_Step = getStep(format.rate));
     const bool isPaused = settings.isPaused || target.isPaused || m_IsHeld;
     if (isPaused || step == 0 || settings.startClock > clock) fallSilent();
+    // What is held before its start still has as long to wait when it goes on, since what it is to follow is held, too.
+    if (step == 0 && settings.startClock > clock)
+        settings.startClock += std::min<uint64_t>(frames, UINT64_MAX - settings.startClock);
     if (isPaused || step == 0 || settings.startClock >= clock + frames) return;
     if (!isSettled) m_Playhead.isReversed = settings.frequency < 0;
     // What starts backwards starts at its end.

@@ -28,8 +28,9 @@ namespace VexilEngine
         }
 
         /// <summary>
-        /// How fast its sounds play: 2 is an octave higher, and 0 holds them. Below 0 they go backwards, and Play starts
-        /// at the clip's end; but one with "stream: 1" stands still.
+        /// How fast its sounds play: 2 is an octave higher, and 0 holds them, and also what still waits for its start. Any
+        /// other pitch leaves that start where it was. Below 0 they go backwards, and Play starts at the clip's end; but
+        /// one with "stream: 1" stands still.
         /// </summary>
         public extern float pitch
         {

@@ -678,16 +678,28 @@ TEST_F(AudioTest, AOneShotIsInItsPlaceBeforeTheNextUpdateAndStaysWithItsSource) 
 
 TEST_F(AudioTest, WhatFollowsASoundStillDoesAfterAPause) {
     AudioClip& part = CreateClip(MakeWav(Signal(5000, 0.25f)));
-    for (const uint64_t start : {0, 5000}) AddSource(part).Play(start);
-    Listen(2);
-    for (int pause = 0; pause < 2; ++pause) {
+    const std::array sources{&AddSource(part), &AddSource(part)};
+    const auto pausePlayer = [] {
         GetAudioManager().SetPause(PlayerState::kPaused);
         GetAudioManager().GetSystem().getNoSoundOutput()->advance(4000);
         GetAudioManager().SetPause(PlayerState::kRunning);
+    };
+    // A script's own menu, in which the player turns to another window.
+    const auto openMenu = [&] {
+        for (AudioSource* source : sources) source->SetPitch(0);
+        Listen(10);
+        pausePlayer();
+        Listen(10);
+        for (AudioSource* source : sources) source->SetPitch(1);
+    };
+    for (const std::function<void()>& pause : {std::function<void()>(pausePlayer), std::function<void()>(openMenu)}) {
+        for (size_t i = 0; i < sources.size(); ++i) sources[i]->Play(i * 5000);
+        Listen(2);
+        for (int i = 0; i < 2; ++i) pause();
+        Listen(20);
+        EXPECT_EQ(FindEnd(heard.left), 10000 - 2 * kFrameLength);
+        EXPECT_THAT(std::span(heard.left).subspan(kFade, 10000 - 2 * kFrameLength - kFade), Each(0.25f));
     }
-    Listen(20);
-    EXPECT_EQ(FindEnd(heard.left), 10000 - 2 * kFrameLength);
-    EXPECT_THAT(std::span(heard.left).subspan(kFade, 10000 - 2 * kFrameLength - kFade), Each(0.25f));
 }
 
 TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
