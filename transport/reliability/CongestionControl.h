@@ -34,6 +34,8 @@ public:
     CongestionControl(size_t mtu, const RoundTripTimer& roundTrips) : m_MTU(mtu), m_RoundTrips(roundTrips) {}
 
     size_t GetMTU() const { return m_MTU; }
+    /// Of the empty link; 0 before the first.
+    TimeUS GetRoundTrip() const { return m_RoundTrip; }
     bool IsStarting() const { return m_Phase == Phase::Start; }
     /// 0 while starting.
     uint64_t GetBytesPerSecondLimit() const;

@@ -24,6 +24,7 @@ ConnectionStatistics& ConnectionStatistics::operator+=(const ConnectionStatistic
     AddEach(bytesInSendBuffer, other.bytesInSendBuffer);
     messagesInResendBuffer += other.messagesInResendBuffer;
     bytesInResendBuffer += other.bytesInResendBuffer;
+    roundTrip = std::max(roundTrip, other.roundTrip);
     longestWait = std::max(longestWait, other.longestWait);
     DerivePacketLoss();
     return *this;

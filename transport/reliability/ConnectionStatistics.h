@@ -40,6 +40,7 @@ struct ConnectionStatistics {
     std::array<double, kPriorityCount> bytesInSendBuffer{};
     uint32_t messagesInResendBuffer = 0;
     uint64_t bytesInResendBuffer = 0;
+    TimeUS roundTrip = 0;    ///< The shortest of late; 0 before the first.
     TimeUS longestWait = 0;  ///< Since the oldest message was sent that has yet to be acknowledged.
 
     float packetLossLastSecond = 0;  ///< The share of resends in the payload sent.

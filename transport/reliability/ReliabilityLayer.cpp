@@ -76,6 +76,7 @@ ConnectionStatistics ReliabilityLayer::GetStatistics(TimeUS now) {
     }
     m_SendQueue.Report(statistics);
     m_Unacknowledged.Report(statistics);
+    statistics.roundTrip = m_CongestionManager.GetRoundTrip();
     if (!m_Unacknowledged.IsEmpty()) {
         statistics.longestWait = now - m_Unacknowledged.Oldest().creationTime;
     } else if (!m_SendQueue.IsEmpty()) {

@@ -98,9 +98,11 @@ size_t NetworkManager::AllocateScopeIndex() {
 bool NetworkManager::IsLinkFull(const PlayerRecord& player) {
     const SystemAddress firstHop = GetRoute(player).firstHop;
     const auto statistics = m_Peer->GetStatistics(firstHop);
-    // What was lost on the way takes a second round trip.
-    const net::TimeUS usualWait = 200'000 + 2'000 * std::max(m_Peer->GetLowestPing(firstHop), 0);
-    return statistics && statistics->longestWait > usualWait;
+    if (!statistics) return false;
+    // What was lost takes a second round trip. The way may have grown longer since the quickest one, but it also looks
+    // longer where several players share a line that is full, so the latest counts once.
+    const net::TimeUS usualWait = 200'000 + 1000 * std::max(m_Peer->GetLowestPing(firstHop), 0) + statistics->roundTrip;
+    return statistics->longestWait > usualWait;
 }
 
 void NetworkManager::SendStateIfDue() {

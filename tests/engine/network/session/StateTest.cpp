@@ -178,6 +178,22 @@ TEST_F(State, OverALinkTooThinForAllOfItStateComesMoreSeldomButNotLater) {
     }
 }
 
+TEST_F(State, ComesAsOftenAlsoOnceTheWayHasGrownMuchLonger) {
+    Host();
+    NetworkView& view = AddView(kServers);
+    Remote& client = AddClient();
+    for (const bool isLonger : {false, true}) {
+        if (isLonger) network.link.faults.delay = 300;
+        for (int frame = 1; frame <= 700; ++frame) {
+            if (frame == 100) client.TakeMessages();
+            SetX(view, static_cast<float>(frame));
+            if (frame % 10 == 0) CallOthers("Say", CallTo(kBoard, 1).Text("here"));
+            Run(10);
+        }
+        EXPECT_NEAR(client.TakeMessages().size(), 90, 2) << isLonger;
+    }
+}
+
 TEST_F(State, AViewOfALaterLevelHasItsPrefixAndReachesAllPlayers) {
     Host();
     Remote& leaver = AddClient();
