@@ -1,12 +1,14 @@
 #include "tools/builder/SceneBuilder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "engine/mesh/Mesh.h"
 #include "engine/physics/colliders/BoxCollider.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
+#include "engine/scene/Transform.h"
 #include "tools/builder/FieldAssignment.h"
 #include "tools/builder/ModelObjects.h"
 #include "tools/builder/import/ImportScripts.h"
@@ -46,15 +48,18 @@ void RefuseUnusedArguments(const SourceNode& with, const std::vector<SourceNode>
     }
 }
 
-/// Gives a trigger thickness where it is flat because its model, of the given extent, is. On the floor it would not
-/// notice who walks over it. What is solid stays flat, or things would lie above what one sees.
-void ThickenTrigger(Draft& collider, const Vector3f& extent) {
+/// Makes a trigger 1 thick, whatever its object's scale, where it is flat because its model, of the given extent, is.
+/// On the floor it would not notice who walks over it. What is solid stays flat, or things would lie above what one
+/// sees.
+void ThickenTrigger(const SceneObject& object, Draft& collider, const Vector3f& extent) {
     collider.Commit();
+    object.GetTransform().Commit();
     const auto* box = ObjectCast<BoxCollider>(&collider.GetObject());
     if (!box || !box->IsTrigger()) return;
+    const Vector3f& scale = static_cast<const Transform&>(object.GetTransform().GetObject()).GetLocalScale();
     Vector3f size = box->GetSize();
     for (int axis = 0; axis < 3; ++axis) {
-        if (extent[axis] == 0 && size[axis] == 0) size[axis] = 1;
+        if (extent[axis] == 0 && size[axis] == 0 && scale[axis] != 0) size[axis] = 1 / std::fabs(scale[axis]);
     }
     collider["m_Size"].Set(size);
 }
@@ -267,7 +272,8 @@ void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {
         const auto& mesh = static_cast<const Mesh&>(m_Assets.GetDrafts().Get(meshes.front()).GetObject());
         static_cast<Collider&>(collider.GetObject()).FitTo(mesh.GetBounds());
         collider.TakeFieldsFromObject();
-        m_Assignments.push_back([&collider, extent = mesh.GetBounds().m_Extent] { ThickenTrigger(collider, extent); });
+        m_Assignments.push_back(
+            [&object, &collider, extent = mesh.GetBounds().m_Extent] { ThickenTrigger(object, collider, extent); });
     });
 }
 

@@ -181,7 +181,7 @@ objects:
   Ball: {at: [60, 0, 0], model: Lift, SphereCollider: {center: [0.1, 0, 0.2]}}
   Alone: {at: [70, 0, 0], BoxCollider: ~}
   Floor: {at: [80, 0, 0], scale: 20, model: Quad, BoxCollider: ~}
-  Plate: {at: [100, 0, 0], from: Tile, BoxCollider: {isTrigger: true}}
+  Plate: {at: [100, 0, 0], scale: 4, from: Tile, BoxCollider: {isTrigger: true}}
   Line: {at: [110, 0, 0], model: Cube, BoxCollider: {isTrigger: true, size: [1, 0, 1]}}
 )");
     for (const auto& [x, top] : {std::pair{0.0f, 0.5f},
