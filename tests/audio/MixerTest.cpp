@@ -92,7 +92,12 @@ TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
     mix(500);
     const Channel channel = play(MakeRamp(5000));
     channel.setDelay(system.getDSPClock() + 1500);
-    EXPECT_EQ(vexil::FindOnset(mix(2000)), 1500u);
+    mix(1000);
+    // What is held with its group does not begin over the end of another.
+    system.getMasterChannelGroup()->setPaused(true);
+    EXPECT_THAT(mix(5000), Each(0));
+    system.getMasterChannelGroup()->setPaused(false);
+    EXPECT_EQ(vexil::FindOnset(mix(1000)), 500u);
 
     channel.setPaused(true);
     mix(kFadeFrames);

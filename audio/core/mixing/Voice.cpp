@@ -237,7 +237,7 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
     const bool isPaused = settings.isPaused || target.isPaused || m_IsHeld;
     if (isPaused || step == 0 || settings.startClock > clock) fallSilent();
     // What is held before its start still has as long to wait when it goes on, since what it is to follow is held, too.
-    if (step == 0 && settings.startClock > clock)
+    if ((target.isPaused || step == 0) && settings.startClock > clock)
         settings.startClock += std::min<uint64_t>(frames, UINT64_MAX - settings.startClock);
     if (isPaused || step == 0 || settings.startClock >= clock + frames) return;
     if (!isSettled) m_Playhead.isReversed = settings.frequency < 0;
