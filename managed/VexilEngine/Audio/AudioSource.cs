@@ -12,6 +12,7 @@ namespace VexilEngine
     {
         private AudioSource() { }
 
+        /// <summary>Another one ends what Play has started, or what still waits for its start.</summary>
         public extern AudioClip clip
         {
             [MethodImpl(InternalCall)] get;
