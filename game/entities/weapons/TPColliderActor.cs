@@ -11,6 +11,7 @@ public class TPColliderActor : TPMissile
     const float BlastRadius = 25;
     const float ClimbAngle = 30;
     const float SinkSpeed = 20;
+    const float ClimbHeight = 4;
 
     bool exploding;
 
@@ -38,8 +39,10 @@ public class TPColliderActor : TPMissile
         CastShadow();
     }
 
+    /// It climbs for two frames. Where these are long it comes down again, or it would fly over mites.
     IEnumerator LevelOff(float heading)
     {
+        float height = cachedTransform.position.y + ClimbHeight;
         for (int step = 1; step <= 2; step++)
         {
             cachedTransform.eulerAngles = new Vector3(-ClimbAngle + step * ClimbAngle / 4, heading, 0);
@@ -47,6 +50,7 @@ public class TPColliderActor : TPMissile
             yield return null;
         }
         cachedTransform.eulerAngles = new Vector3(0, heading, 0);
+        cachedTransform.position = cachedTransform.position.AtHeight(height);
     }
 
     IEnumerator Expire()

@@ -8,6 +8,8 @@ public class TPStageMarker : TPActor
     /// Units forward for each unit of height it was thrown from.
     const float Reach = 8;
     const float FlightTime = 0.1f;
+    /// On a slow machine it flies for longer, or it would leap over what is near.
+    const int FlightFrames = 3;
     const float LingerTime = 0.2f;
     static readonly Vector3 ParkPosition = new Vector3(0, 300, -100);
 
@@ -40,7 +42,7 @@ public class TPStageMarker : TPActor
         float height = cachedTransform.position.y;
         yield return code.StartHere();
         yield return code.MoveBy(cachedTransform.forward.OnGround() * (height * Reach) + Vector3.down * height,
-                                 FlightTime);
+                                 Mathf.Max(FlightTime, FlightFrames * Time.deltaTime));
         TPStageObjects.SpawnLandingMark(cachedTransform.position);
         yield return code.Wait(LingerTime);
         Park();

@@ -8,22 +8,16 @@ public class CreatureTests : StageTest
     public IEnumerator OnNormalEachKindFallsToItsHitPoints() => DefeatEachKind(TPGameMode.Normal, 1, 7, 9, 6, 4, 30);
     public IEnumerator OnHardEachKindFallsToItsHitPoints() => DefeatEachKind(TPGameMode.Hard, 2, 8, 10, 7, 6, 40);
 
-    public IEnumerator BulletsFindAMiteAtAnyDistanceOnASlowMachine()
+    public IEnumerator ShotsFindAMiteAtAnyDistanceOnASlowMachine()
     {
         yield return QuietGame(TPGameMode.Normal);
         Time.timeScale = 3;
-        for (int distance = 60; distance <= 140; distance += 10)
-        {
-            TPEnemy mite = Place(mites, Ahead(distance));
-            fireThumb.Push(Vector3.forward);
-            for (float end = Time.time + 2; mite.HitPoints > 0 && Time.time < end;)
-            {
-                mite.transform.position = Ahead(distance);
-                yield return null;
-            }
-            Check.Equal(0, mite.HitPoints, $"hit points of a mite {distance} units away");
-            mite.Retire();
-        }
+        yield return StartCoroutine(ShootMites("bullets", 60, 140));
+        TPHud.ShowWeapon(TPWeapon.Lob);
+        yield return StartCoroutine(ShootMites("lobs", 40, 80));
+        Time.timeScale = 2;
+        TPPlayer.instance.stageEffect.PickUp(TPStageEffect.MostAmmo);
+        yield return StartCoroutine(ShootMites("rockets", 40, 140));
     }
 
     public IEnumerator AHopperLeapsOverTheHeroWhoShotIt()
@@ -266,6 +260,22 @@ public class CreatureTests : StageTest
     }
 
     static bool IsCharging(TPEnemy gulper) => TPEnemy2.IsCharging(gulper.GetComponent<Collider>());
+
+    IEnumerator ShootMites(string shots, int nearest, int farthest)
+    {
+        fireThumb.Push(Vector3.forward);
+        for (int distance = nearest; distance <= farthest; distance += 10)
+        {
+            TPEnemy mite = Place(mites, Ahead(distance));
+            for (float end = Time.time + 2; mite.HitPoints > 0 && Time.time < end;)
+            {
+                mite.transform.position = Ahead(distance);
+                yield return null;
+            }
+            Check.Equal(0, mite.HitPoints, $"hit points of a mite {distance} units away, shot at with {shots}");
+            mite.Retire();
+        }
+    }
 
     /// The hit points are those of a mite, a gulper, a hive, a hopper, a warden and a spire.
     IEnumerator DefeatEachKind(TPGameMode mode, params int[] hitPoints)
