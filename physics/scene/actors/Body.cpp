@@ -173,6 +173,7 @@ void Body::setLinearVelocity(const PhVec3& linear) {
         hold.letGo();
         holdAgainstJoints(false);
     }
+    notePush(linear);
     published.velocity.linear = linear;
     setAtomVelocity({linear, step.velocity.angular});
 }
@@ -190,6 +191,11 @@ void Body::noteSteering(const PhVec3& turn) {
     if (bearsJoints) sendFrozenTurns();
 }
 
+void Body::notePush(const PhVec3& push) {
+    constexpr float kLeastPush = 1e-3f;
+    hold.isPushed |= cross(push, getScene().getGravity().unit()).lengthSquared() > square(kLeastPush);
+}
+
 void Body::setAtomVelocity(const DynVelocity& value) {
     step.velocity = value;
     velocityDirty = true;
@@ -205,6 +211,7 @@ void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceM
     using enum PhForceMode;
     const DynVelocity change = isForce(mode) ? perUnitMass(force, torque) : DynVelocity{force, torque};
     noteSteering(change.angular);
+    notePush(change.linear);
     switch (mode) {
         case kForce:
         case kAcceleration:
@@ -448,16 +455,16 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     // What is held may not move aside at all, and that tells nothing new. But now and then it is tried out: the script
     // may have left off.
     hold.silence = bearsJoints && !isAside(way) && !isAside(shift) ? hold.silence + sinceLast : 0;
-    if (hold.silence == 0 || hold.silence > kLongestSilence) hold.isPutAside = isAside(shift);
+    const bool isPushed = std::exchange(hold.isPushed, false);
+    if (hold.silence == 0 || hold.silence > kLongestSilence) hold.isPutAside = isAside(shift) && !isPushed;
     const bool isMoved = (way + shift).lengthSquared() > square(kLeastWay);
     const bool hasJoint = getNbInteractions(InteractionType::kJoint) > 0;
     holdAgainstJoints(hold.isOn && hasJoint && (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&
                       (bearsJoints || isMoved || isStretched()));
-    if (!bearsJoints) towJoints(hold.isPutAside && hasJoint && isTouchingBelow());
-    if (!towsJoints || !hold.isPutAside) return;
+    const bool isDriven = hold.isPutAside && sinceLast < kLongestFrame;
+    if (!bearsJoints) towJoints(isDriven && hasJoint && isTouchingBelow());
     // Its load cannot brake it, so it must not speed it up either.
-    const PhVec3 ownFall = bearsJoints ? PhVec3() : down * dot(step.velocity.linear, down);
-    setAtomVelocity({ownFall, step.velocity.angular});
+    if (bearsJoints && hold.isPutAside) setAtomVelocity({{}, step.velocity.angular});
 }
 
 bool Body::isTouching() const {

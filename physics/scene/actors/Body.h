@@ -237,7 +237,8 @@ private:
         bool isOn = false;
         bool isNoted = false;     ///< By the script, for the next put.
         float silence = 0;        ///< For how long it was held and neither moved nor was put aside, in seconds.
-        bool isPutAside = false;  ///< Not only up or down, by the last put.
+        bool isPushed = false;    ///< Aside, by a force or velocity since the last put: it gets on by itself.
+        bool isPutAside = false;  ///< Not only up or down, by the last put, and not pushed as well.
         uint8_t steeredAxes = 0;  ///< The world's, as bits, since it was last let go.
 
         void letGo() { isOn = false, votes = 0, steeredAxes = 0; }
@@ -281,6 +282,7 @@ private:
     void holdAgainstJoints(bool on);
     void towJoints(bool on);
     void noteSteering(const PhVec3& turn);
+    void notePush(const PhVec3& push);
     /// Whether something on its joints moves at an angle to this unit vector.
     bool isDrawnAcross(const PhVec3& direction) const;
     /// Whether a joint on it has come apart by a good part of its size.

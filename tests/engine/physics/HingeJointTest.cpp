@@ -442,6 +442,37 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesOverTheGroundDrawsItsTrailersAtItsSp
     EXPECT_LT(train[0].body->GetVelocity().z, -1);
 }
 
+TEST_F(HingeJointTest, WhatAForceDrivesGoesOnWithItsTrailerWhileAScriptPutsItIntoItsLane) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    for (const float height : {0.5f, 5.0f}) {
+        const Thing leader = Add<BoxCollider>("Leader", {0, height, 0}, Motion::kDynamic);
+        const Thing trailer = Add<BoxCollider>("Trailer", {0, height, -2}, Motion::kDynamic);
+        trailer.body->SetUseGravity(height < 1);
+        HingeJoint& hitch = *AddComponent<HingeJoint>(trailer.gameObject);
+        hitch.SetConnectedBody(leader.body);
+        hitch.SetAnchor({0, 0, 1});
+        hitch.SetAxis(Vector3f::kYAxis);
+        engine.steps.fixedStep = [&] { leader.body->AddForceAndTorque({0, 0, 20}, {}); };
+        engine.steps.afterUpdate = [&] {
+            Vector3f place = leader.transform.GetPosition();
+            place.x += (2 - place.x) * 0.03f;
+            if (height > 1) place.y = height;
+            leader.transform.SetPosition(place);
+        };
+        engine.RunFrames(100, 0.02);
+        EXPECT_GT(leader.transform.GetPosition().z, 10) << height;
+        // Nor does it lose its speed when it only coasts, and is put aside once.
+        engine.steps = {};
+        engine.RunFrames(10, 0.02);
+        const float speed = leader.body->GetVelocity().z;
+        leader.transform.SetPosition(leader.transform.GetPosition() + Vector3f(3, 0, 0));
+        engine.RunFrames(10, 0.02);
+        EXPECT_NEAR(leader.body->GetVelocity().z, speed, 1.5f) << height;
+        for (const Thing* thing : {&leader, &trailer}) thing->gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(HingeJointTest, AScriptSteersOnTheSpotWhatItKeepsAtItsHeight) {
     door.gameObject.DeactivateComponents();
     std::vector<Thing> boats;
