@@ -132,10 +132,6 @@ void SimD6AngularRows::noteHinge(const SimSolverSide& side, const SimSolverSide&
 
 void SimD6AngularRows::addLocks() const {
     SimLock& lock = rows.lockRotations();
-    if (rows.layout.lockedAngularCount == 2 && !rows.is(kTwist, kLocked)) {
-        noteHinge(lock.pair.side0, lock.pair.side1, axes1[kX]);
-        noteHinge(lock.pair.side1, lock.pair.side0, axes0[kX]);
-    }
     if (rows.layout.lockedAngularCount == 1 && !rows.is(kTwist, kLocked)) {
         // A universal joint: the twist axis of frame 1 stays at right angles to the axis of the free swing.
         const int freeAxis = rows.is(kSwing1, kLocked) ? kZ : kY;
@@ -145,6 +141,12 @@ void SimD6AngularRows::addLocks() const {
             if (!rows.is(kTwist + i, kLocked)) continue;
             lock.add(mixedAxis(orientation0, orientation1, i), -2 * relative.vector()[i]);
         }
+    }
+    if (lock.count == 2 && !rows.is(kTwist, kLocked)) {
+        // While it is out of true, only this axis lets the locks turn nothing about it. A wheel would else race.
+        const PhVec3 axis = cross(lock.axes[0].direction, lock.axes[1].direction).unit();
+        noteHinge(lock.pair.side0, lock.pair.side1, axis);
+        noteHinge(lock.pair.side1, lock.pair.side0, axis);
     }
 }
 

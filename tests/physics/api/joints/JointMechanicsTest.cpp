@@ -300,6 +300,20 @@ TEST_F(JointTest, AHingeHoldsABodyThatNothingCanTurn) {
     EXPECT_THAT(offsetOf(box), IsNear(kAxisX, 0.01f));
 }
 
+TEST_F(JointTest, APropellerKeepsItsSpinWhileItsPlaneTurns) {
+    scene->setGravity({});
+    constexpr float kSpin = 50;
+    PhActor& plane = addBox({}, {.flags = PhBodyFlag::kKinematic});
+    PhActor& propeller = addBody(kPivot + kAxisZ, PhBoxShapeDesc({0.5f, 0.05f, 0.05f}),
+                                 {.angularVelocity = kAxisZ * kSpin, .maxAngularVelocity = 2 * kSpin});
+    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&propeller, &plane, kAxisZ));
+    for (int step = 1; step <= 100; ++step) {
+        plane.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, 1.5f * kDt * step));
+        run(1);
+    }
+    EXPECT_NEAR(propeller.getAngularVelocity().length(), kSpin, 0.1f * kSpin);
+}
+
 TEST_F(JointTest, AnArmOfThreeHingesHoldsItsLoad) {
     constexpr int kLinks = 3;
     for (const auto& [rate, mass] : {std::pair{50.0f, 1.0f}, {50, 10}, {120, 10}}) {
