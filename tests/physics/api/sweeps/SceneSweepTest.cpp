@@ -262,7 +262,9 @@ TEST_F(SceneSweepTest, ABodyMeetsEdgesWhereItTouchesThemAndMissesNoneInFlight) {
         return hits.empty() ? 0 : hits[0].fraction * 9;
     };
     const PhTriangleMeshShapeDesc mesh(makeMesh(boxMesh(PhVec3(0.5f))));
-    addStatic({-5, 0, -5}, PhTriangleMeshShapeDesc(makeMesh(gridMesh(30))));
+    MeshData ground = gridMesh(30);
+    ground.append(boxMesh(PhVec3(0.5f)).transformed(PhBox{{1, 0.5f, 5.92f}, PhVec3(0.5f)}.pose()));
+    addStatic({-5, 0, -5}, PhTriangleMeshShapeDesc(makeMesh(ground)));
     PhActor& ball = addBody({0, 0.5f, 0}, kUnitBall);
     PhActor& crate = addBody({0, 0.5f, 20}, kUnitBox);
     crate.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, kPi / 4)));
@@ -271,6 +273,10 @@ TEST_F(SceneSweepTest, ABodyMeetsEdgesWhereItTouchesThemAndMissesNoneInFlight) {
         EXPECT_NEAR(distanceTo(0.42f, *post, ball), 4.5f - std::sqrt(0.25f - 0.42f * 0.42f), 0.01f);
         EXPECT_NEAR(distanceTo(19.7f, *post, crate), 4.5f - std::sqrt(0.5f), 0.01f);
     }
+    // A post of the ground's own mesh is as far away as any other, and out of reach until then.
+    const float toPost = 3.5f - std::sqrt(0.25f - 0.42f * 0.42f);
+    EXPECT_NEAR(sweepActor(ball, {-4, -0.005f, 0}, kAllShapes).at(0).fraction * 4, toPost, 0.01f);
+    EXPECT_THAT(sweepActor(ball, {0.03f - toPost, 0, 0}, kAllShapes), IsEmpty());
     EXPECT_LT(sweepActor(crate, {2, -0.2f, 0.3f}, kAllShapes).at(0).fraction, 1e-3f);  // No seam is before the ground.
     const PhActor& pebble = addBody({0, 5, 0}, PhSphereShapeDesc(0.1f));
     EXPECT_NEAR(distanceTo(0.06f, kUnitBox, pebble), 4.42f, 0.01f);
