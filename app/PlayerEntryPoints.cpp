@@ -55,8 +55,11 @@ int GetMSAASampleCount() {
 
 bool StartManagedRuntime(const std::string& managedFolder) {
     // The runtime would end the process itself over a missing class library.
-    const bool canStart = IsMonoRuntimeRunning() || IsFileCreated(AppendPathName(managedFolder, "mscorlib.dll"));
-    return canStart && InitializeMonoRuntime({managedFolder}, managedFolder);
+    if (!IsMonoRuntimeRunning() && !IsFileCreated(AppendPathName(managedFolder, "mscorlib.dll"))) {
+        PrintConsole("The game's folder '%s' is missing or incomplete.\n", managedFolder.c_str());
+        return false;
+    }
+    return InitializeMonoRuntime({managedFolder}, managedFolder);
 }
 
 bool StartGraphicsDevice() {

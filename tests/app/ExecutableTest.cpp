@@ -89,7 +89,8 @@ TEST_F(ExecutableTest, SaysWhyItCannotStart) {
     EXPECT_THAT(m_Output, HasSubstr("There is no display"));
 
     for (const auto& [missing, line] :
-         {std::pair{"/mainData", "   engine intialization failed\n"}, {"/Managed", "   mono intialization failed\n"}}) {
+         {std::pair{"/mainData", "   engine intialization failed\n"},
+          {"/Managed", "Managed' is missing or incomplete.\n   mono intialization failed\n"}}) {
         fs::remove(m_Bundle.GetDataFolder() + missing);
         EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen"), 1);
         EXPECT_THAT(m_Output, HasSubstr(line));
