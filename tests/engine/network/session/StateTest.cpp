@@ -176,22 +176,46 @@ TEST_F(State, OverALinkTooThinForAllOfItStateComesMoreSeldomButNotLater) {
         const std::string ways[] = {FullState(id, lastMove).ToText(), MoveTo(id, lastMove).ToText()};
         EXPECT_NE(std::ranges::find_first_of(messages, ways), messages.end()) << id.number;
     }
+
+    // In this mode all is sent each time, and never acknowledged.
+    for (const auto& [view, lastMove] : lastMoves) view->SetStateSynchronization(StateSynchronization::kUnreliable);
+    size_t callsUnderWay = 0, lateCalls = 0;
+    for (int frame = 0; frame < 2000; ++frame) {
+        for (const auto& [view, lastMove] : lastMoves) SetX(*view, static_cast<float>(frame));
+        if (frame % 100 == 0) {
+            CallOthers("Say", CallTo(kBoard, 1).Text("here"));
+            ++callsUnderWay;
+        }
+        Run(10);
+        callsUnderWay -= client.TakeCallNames().size();
+        if (frame % 100 == 80) lateCalls += callsUnderWay;
+    }
+    EXPECT_LT(lateCalls, 5u);
 }
 
-TEST_F(State, ComesAsOftenAlsoOnceTheWayHasGrownMuchLonger) {
+TEST_F(State, ComesAsOftenOverALongWay) {
     Host();
     NetworkView& view = AddView(kServers);
-    Remote& client = AddClient();
-    for (const bool isLonger : {false, true}) {
-        if (isLonger) network.link.faults.delay = 300;
-        for (int frame = 1; frame <= 700; ++frame) {
+    Remote& near = AddClient();
+    const auto countIn30Seconds = [&](Remote& client) {
+        for (int frame = 0; frame <= 3100; ++frame) {
             if (frame == 100) client.TakeMessages();
             SetX(view, static_cast<float>(frame));
             if (frame % 10 == 0) CallOthers("Say", CallTo(kBoard, 1).Text("here"));
             Run(10);
         }
-        EXPECT_NEAR(client.TakeMessages().size(), 90, 2) << isLonger;
-    }
+        return client.TakeMessages().size();
+    };
+    network.link.faults.delay = 300;
+    EXPECT_NEAR(countIn30Seconds(near), 450, 5) << "where it has grown longer";
+
+    network.link.faults = {.loss = 0.03, .delay = 180};
+    Remote& far = AddRemote();
+    far.partner = address;
+    ConnectTo(*far.operator->(), address);
+    Run(3000);
+    far.Send(Fields().Byte(131).Int(1));
+    EXPECT_NEAR(countIn30Seconds(far), 450, 10) << "where a little is lost";
 }
 
 TEST_F(State, AViewOfALaterLevelHasItsPrefixAndReachesAllPlayers) {
@@ -629,6 +653,19 @@ TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
     passengers[0]->SetParent(nullptr);
     Run(300);
     EXPECT_NEAR(passengers[0]->GetPosition().x, 28.5f, 0.05f);
+}
+
+TEST_F(State, WhatACallReleasesFallsFromWhereItWasHeld) {
+    Remote& server = JoinServer();
+    const NetworkView& view = AddView(kServers);
+    Rigidbody& crate = *AddComponent<Rigidbody>(*view.GetGameObject());
+    crate.SetKinematic(true);
+    server.Send(FullState(kServers, 5));
+    Run(1500);
+    crate.SetKinematic(false);
+    Run(300);
+    EXPECT_EQ(GetX(view), 5);
+    EXPECT_LT(crate.GetPosition().y, -0.3f);
 }
 
 TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
