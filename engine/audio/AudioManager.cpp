@@ -241,6 +241,7 @@ void AudioManager::StartScheduledSources() {
     EndChannelsAt(clock);
     for (AudioSource& source : m_ScheduledSources) source.StartScheduled(clock);
     m_ScheduledSources.clear();
+    for (AudioSource& source : m_PlayingSources) source.Retune();
     m_StartClock.reset();
 }
 

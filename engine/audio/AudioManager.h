@@ -78,14 +78,16 @@ public:
     CHIME_RESULT GetLastResult() const { return m_LastResult; }
     const char* GetLastErrorText() const;
 
-    // All that scripts start and end in a frame does so at one reading of the mixer's clock. Two sounds that are to be
-    // one so stay together, what takes another's place joins it, and each keeps the interval at which it is played.
+    // All that scripts start, hold and end in a frame does so at one reading of the mixer's clock. Two sounds that are
+    // to be one so stay together, what takes another's place joins it, and each keeps the interval at which it is
+    // played.
 
     /// Where the clock will be when what is played now is to be heard, unless the frame takes longer.
     uint64_t GetStartClock();
     /// The channel must not be used any more. Until it ends it sounds as it does now, wherever its source goes on to.
     void EndChannel(const Chime::Channel& channel);
-    /// Starts and ends what scripts have asked for since the last time. Those that run after `Update` need another.
+    /// Starts, retunes and ends what scripts have asked for since the last time. Those that run after `Update` need
+    /// another.
     void StartScheduledSources();
 
     // Components join with a node of their own, and leave by unlinking it.

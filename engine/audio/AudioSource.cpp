@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "audio/System.h"
 #include "base/Log.h"
@@ -314,6 +315,12 @@ void AudioSource::SetVolume(float volume) {
 void AudioSource::SetPitch(float pitch) {
     const AudioClip* clip = GetAudioClip();
     m_Settings.pitch = clip && clip->IsUserStream() ? std::clamp(pitch, 0.0f, kMaxPitch) : pitch;
+    m_IsRetuned = true;
+}
+
+void AudioSource::Retune() {
+    if (!std::exchange(m_IsRetuned, false)) return;
+    const AudioClip* clip = m_Channel.isPlaying() ? GetAudioClip() : nullptr;
     if (clip) m_Channel.setFrequency(m_Settings.pitch * static_cast<float>(clip->GetFrequency()));
     for (const OneShot& oneShot : m_OneShots) oneShot.channel.setFrequency(m_Settings.pitch * oneShot.frequency);
 }

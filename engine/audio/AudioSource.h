@@ -92,6 +92,8 @@ public:
 
     /// Lets a channel that `Play` has prepared run, counting its delay from `clock`.
     void StartScheduled(uint64_t clock);
+    /// Lets a new pitch be heard.
+    void Retune();
     /// False if nothing sounds that would need resuming.
     bool PauseWithPlayer();
     void ResumeWithPlayer();
@@ -159,6 +161,7 @@ private:
     uint64_t m_ScheduledDelay = 0;       ///< In output frames.
     bool m_AwaitsStart = false;          ///< Has become active and will play by itself, unless it is stopped before.
     bool m_IsStoppedBeforehand = false;  ///< That has happened while the game object was becoming active.
+    bool m_IsRetuned = false;            ///< Its channels still have another pitch.
     bool m_Paused = true;                ///< False while the channel is held only for its scheduled start.
     ListNode<AudioSource> m_PlayingNode{this};
     ListNode<AudioSource> m_ScheduledNode{this};

@@ -702,6 +702,23 @@ TEST_F(AudioTest, WhatFollowsASoundStillDoesAfterAPause) {
     }
 }
 
+TEST_F(AudioTest, LayersStayTogetherWhenAScriptHoldsOrBendsThem) {
+    // They cancel each other out unless one is ahead.
+    std::vector<AudioSource*> layers;
+    for (const float amplitude : {0.5f, -0.5f})
+        layers.push_back(&AddSource(CreateClip(MakeWav(MakeSine(300, kTestSampleRate, amplitude)))));
+    for (AudioSource* layer : layers) layer->Play();
+    EXPECT_THAT(Listen(2), Each(0));
+    for (const float pitch : {0.0f, 1.0f, 0.5f, 1.0f}) {
+        for (AudioSource* layer : layers) {
+            layer->SetPitch(pitch);
+            // A device does not wait for the frame's other scripts.
+            GetAudioManager().GetSystem().getNoSoundOutput()->advance(100);
+        }
+        EXPECT_THAT(Listen(3), Each(0)) << pitch;
+    }
+}
+
 TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
     AudioSource& source = AddSource(CreateClip(steady));
     source.PlayOneShot(*source.GetAudioClip(), 1);
