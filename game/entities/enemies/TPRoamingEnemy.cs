@@ -155,7 +155,9 @@ public abstract class TPRoamingEnemy : TPEnemy
     {
         yield return code.StartHere();
         float seconds = Random.Range(Kind.shortestPull, Kind.longestPull);
-        yield return code.MoveToEaseIn(TPGameState.shelterCentre.OnGround() + targetOffset, seconds);
+        // By this much and not to that place, or whoever is thrown aside on his way down from a leap would stay in the air.
+        Vector3 way = TPGameState.shelterCentre.OnGround() + targetOffset - cachedTransform.position;
+        yield return code.MoveByEaseIn(way, seconds);
     }
 
     /// Pulled to the dome, and slow for as long as it stands.

@@ -38,6 +38,26 @@ public class CreatureTests : StageTest
         Check.Near(Ahead(-30), hopper.position, 3, "landing place");
     }
 
+    public IEnumerator AHopperThatTheDomeTakesOutOfTheAirComesDownEvenIfItIsThrownAside()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        ProtectHero();
+        Transform hopper = Place(hoppers, Ahead(110)).transform;
+        yield return Frames(2);
+        yield return Shoot(hopper);
+        yield return Until(() => hopper.position.y > 0, 1, "it takes off");
+        TPStageObjects.ShowStageProp();
+        yield return Until(() => TPStageProp.sheltering, 1, "the dome stands");
+        yield return Frames(3);
+        Check.True(hopper.position.y > 10, "it is in the air");
+
+        SphereCollider blast = ((TPPopupWindow)Hud.shop).blastSphere;
+        blast.transform.position = Hero.position;
+        blast.radius = 150;
+        yield return Seconds(3);
+        Check.Near(0, hopper.position.y, 0.1f, "height");
+    }
+
     public IEnumerator AGulperGrowsOnMitesAndChargesTheFasterForIt()
     {
         yield return QuietGame(TPGameMode.Normal);
