@@ -265,14 +265,15 @@ TEST_F(JointTest, ACatapultThatALatchHoldsKeepsItsStoneAndThrowsIt) {
 }
 
 TEST_F(JointTest, TheCounterweightOfALatchedArmDoesNotSwingSideways) {
-    for (const float load : {100.0f, 800.0f}) {
+    for (const auto& [load, isArmFirst] : {std::pair{100.0f, true}, {800, true}, {800, false}}) {
         PhActor& arm = addBody(kPivot - kAxisX * 1.5f, PhBoxShapeDesc({3, 0.1f, 0.1f}), {.mass = 30});
-        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&arm, nullptr));
+        create<PhRevoluteJoint>(
+            describe<PhRevoluteJointDesc>(isArmFirst ? &arm : nullptr, isArmFirst ? nullptr : &arm));
         PhActor& weight = addBody(kPivot + PhVec3(1.4f, -0.9f, 0), PhSphereShapeDesc(0.25f), {.mass = load});
         create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&weight, &arm, {1.4f, 0, 0}));
         PhActor& latch = addStatic(kPivot + PhVec3(-3, 0.2f, 0), PhBoxShapeDesc({0.1f, 0.1f, 0.3f}));
         run(500);
-        EXPECT_NEAR(offsetOf(weight).z, 0, 0.01f) << load;
+        EXPECT_NEAR(offsetOf(weight).z, 0, 0.01f) << load << isArmFirst;
         for (PhActor* actor : {&arm, &weight, &latch}) scene->releaseActor(*actor);
     }
 }
