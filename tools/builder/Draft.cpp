@@ -18,9 +18,15 @@ Object& CreateWithDefaults(ClassID classID) {
     return *object;
 }
 
+std::shared_ptr<const TypeTree> DescribeFields(Object& object) {
+    TypeTree type;
+    GenerateTypeTree(object, type);
+    return std::make_shared<const TypeTree>(std::move(type));
+}
+
 }  // namespace
 
-Draft::Draft(ClassID classID) : m_Object(CreateWithDefaults(classID)) {
+Draft::Draft(ClassID classID) : m_Object(CreateWithDefaults(classID)), m_Type(DescribeFields(m_Object)) {
     TakeFieldsFromObject();
 }
 
@@ -30,6 +36,9 @@ void Draft::SetScript(const Draft& script) {
     const auto position = static_cast<size_t>(&nameField - m_Fields.GetMembers().data());
     const std::vector<uint8_t> name = nameField.ToBytes();
     static_cast<MonoBehaviour&>(m_Object).SetScript(ObjectCast<MonoScript>(&script.GetObject()));
+    if (!script.m_InstanceType) script.m_InstanceType = DescribeFields(m_Object);
+    m_Type = script.m_InstanceType;
+    m_Fields = Field(*m_Type);
     TakeFieldsFromObject();
     m_Fields.GetMembers()[position].FromBytes(name);
     scriptClasses = script.scriptClasses;
@@ -51,7 +60,6 @@ void Draft::Commit() {
 }
 
 void Draft::TakeFieldsFromObject() {
-    GenerateTypeTree(m_Object, m_Type);
     std::vector<uint8_t> bytes;
     WriteObjectToVector(m_Object, bytes);
     m_Fields.FromBytes(bytes);
@@ -65,7 +73,7 @@ ClassID FindConcreteClass(const std::string& name, ClassID base) {
 std::vector<std::string> Draft::FindFrozenFields() {
     if (m_ScriptDefaults.empty()) return {};
     const auto parse = [this](std::span<const uint8_t> bytes) {
-        Field fields(m_Type);
+        Field fields(*m_Type);
         fields.FromBytes(bytes);
         return fields;
     };

@@ -45,9 +45,11 @@ public:
 
 private:
     Object& m_Object;
-    TypeTree m_Type;
-    Field m_Fields{m_Type};
+    std::shared_ptr<const TypeTree> m_Type;
+    Field m_Fields{*m_Type};
     std::vector<uint8_t> m_ScriptDefaults;  ///< The fields as `SetScript` has left them.
+    /// Of a script: the layout that its instances share. Where classes hold lists of each other, it takes megabytes.
+    mutable std::shared_ptr<const TypeTree> m_InstanceType;
 };
 
 /// The ID of the class `name` if that lies below `base` and can be created; else `kUndefined`.

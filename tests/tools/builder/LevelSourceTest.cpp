@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+
 #include <filesystem>
 
 #include "engine/assets/ResourceManager.h"
@@ -135,6 +137,23 @@ TEST_F(LevelSources, ARandomInitialValueThatNoLevelReplacesIsReported) {
     content.Write("materials/all.yaml", "Paint: {shader: Diffuse}");
     content.Write("levels/Main.yaml", "objects: {Box$i: {repeat: 2, Moody: {mood: $i}, Eager: }}");
     EXPECT_THAT(Build(bundle), testing::ElementsAre(HasSubstr("'luck' of 'Moody'")));
+}
+
+TEST_F(LevelSources, AVillageWhereEverybodyKnowsOthersTakesLittleMoreMemoryThanOneVillager) {
+    const auto growthFor = [&](const char* count) {
+        const auto getPeak = [] {
+            rusage usage;
+            getrusage(RUSAGE_SELF, &usage);
+            return usage.ru_maxrss;
+        };
+        const long before = getPeak();
+        content.Write("levels/Main.yaml",
+                      std::string("objects: {Villager$i: {repeat: ") + count + ", Villager: {self: {age: $i}}}}");
+        Build(bundle);
+        return getPeak() - before;
+    };
+    const long forOne = growthFor("1");
+    EXPECT_LT(growthFor("20"), forOne + 50'000) << "kilobytes";
 }
 
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {

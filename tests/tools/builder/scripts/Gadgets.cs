@@ -99,3 +99,15 @@ public class Greedy : Gadget
 {
     public string label = new GameObject("own").name;
 }
+
+public class Villager : MonoBehaviour
+{
+    [Serializable]
+    public class Person
+    {
+        public int age;
+        public List<Person> family, friends, foes, neighbours;
+    }
+
+    public Person self;
+}
