@@ -33,7 +33,7 @@ OffscreenGraphics::~OffscreenGraphics() {
 // The buffers go with the context.
 void OffscreenGraphics::AttachBuffers() {
     for (const auto& [attachment, format] : {std::pair<GLenum, GLenum>{GL_COLOR_ATTACHMENT0_OES, m_ColorFormat},
-                                             {GL_DEPTH_ATTACHMENT_OES, GL_DEPTH_COMPONENT16_OES}}) {
+                                             {GL_DEPTH_ATTACHMENT_OES, GL_DEPTH_COMPONENT24_OES}}) {
         gl.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, attachment, GL_RENDERBUFFER_OES,
                                    CreateRenderbuffer(format, m_Width * m_Sharpness, m_Height * m_Sharpness));
     }

@@ -69,6 +69,29 @@ TEST_F(RenderLoopTest, TransparentQuadsBlendInOrderOverTheOpaqueOnes) {
     EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{0.5f, 0.25f, 0.25f, 1}));
 }
 
+TEST_F(RenderLoopTest, APaperFigureHidesWhatIsDrawnLaterBehindItButNotWhatLiesOnIt) {
+    Material& paper = Material::CreateMaterial(LoadBuiltinShader("Alpha-Diffuse.shader"));
+    Material& later = CreatePlainMaterial({0, 0, 1, 1});
+    later.SetRenderQueue(4000);
+    // Seen at a slant, two pictures in one plane differ in depth by their rounding.
+    const auto add = [&](Material& material, float roll) -> Transform& {
+        auto& transform = *AddQuad(material, {0, 0, 5}, {8, 8, 1}).FindComponent<Transform>();
+        transform.SetLocalRotation(EulerToQuaternion({0.5f, 0.7f, 0}) * EulerToQuaternion({0, 0, roll}));
+        return transform;
+    };
+    add(paper, 0);
+    Transform& picture = add(later, 0.3f);
+    const auto countBlue = [&](float opacity, float distance) {
+        paper.SetColor(FastPropertyName("_Color"), {1, 1, 1, opacity});
+        picture.SetLocalPosition({0, 0, distance});
+        engine.RunFrames();
+        return std::ranges::count(ReadTarget(), kBlue);
+    };
+    EXPECT_GT(countBlue(0.5f, 5), 1000);
+    EXPECT_EQ(countBlue(1, 5), countBlue(0.5f, 5));
+    EXPECT_LT(countBlue(1, 6), countBlue(0.5f, 6) / 4);
+}
+
 TEST_F(RenderLoopTest, QueuesComeInOrderAndAllFirstPassesOfAQueueBeforeItsLaterOnes) {
     // Each draw halves what is there and adds to one channel, so the picture spells out the order.
     const auto add = [&](int queue, const std::string& passes) {
