@@ -163,6 +163,7 @@ std::string OpenSelectors(const std::string& text) {
 }
 
 /// Selects classes such as `.w-1\/2` by their attribute. The renderer takes the backslash for a part of the name.
+/// It also takes the attribute for less than a class, which `:not(_)`, true of all, makes up for.
 std::string SpellOutClasses(const std::string& text) {
     static const std::regex pattern(R"re(\.((?:[\w-]{0,60}\\[^\w\s"'<>]){1,9}[\w-]{0,60}))re", std::regex::optimize);
     std::string result;
@@ -171,7 +172,7 @@ std::string SpellOutClasses(const std::string& text) {
         std::string name = (*match)[1];
         std::erase(name, '\\');
         result.append(rest, (*match)[0].first);
-        result += "[class~=" + name + ']';
+        result += "[class~=" + name + "]:not(_)";
         rest = (*match)[0].second;
     }
     return result.append(rest, text.end());

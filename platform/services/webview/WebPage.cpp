@@ -89,19 +89,22 @@ std::string EscapeHTML(std::string_view text) {
 
 /// Spells out characters of texts and of paths, so that these are not simplified as if they were styles.
 std::string ProtectTexts(const std::string& html) {
+    constexpr std::pair<std::string_view, std::string_view> others[] = {
+        {"<!--", "-->"}, {"<style", "</style"}, {"<script", "</script"}};
     const std::string lower = ToLowerString(html);
     std::string result;
     bool isInTag = false;
     char quote = 0;
     for (size_t i = 0; i < html.size(); ++i) {
-        if (lower.compare(i, 6, "<style") == 0) {
-            const size_t end = std::min(lower.find("</style", i), html.size());
+        for (const auto& [start, finish] : others) {
+            if (!std::string_view(lower).substr(i).starts_with(start)) continue;
+            const size_t end = std::min(lower.find(finish, i), html.size());
             result.append(html, i, end - i);
             i = end;
             isInTag = false;
             quote = 0;
-            if (i == html.size()) break;
         }
+        if (i == html.size()) break;
         const char c = html[i];
         if (quote != 0) {
             if (c == quote) quote = 0;

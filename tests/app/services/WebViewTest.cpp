@@ -275,6 +275,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>.py-2\\.5 { padding: 9px 0 } .md\\:w-1\\/2:not(.new) > p, b { color: red }</style>"
          "<div class='py-2.5 md:w-1/2'><p>a",
          "<div style='padding: 9px 0; color: red'><p>a"},
+        {"<style>.hidden { display: none } .sm\\:block { display: block }</style><p class='hidden sm:block'>a", "<p>a"},
+        {"<script>a < b // It's</script><p>(width >= 9em)<!-- It's --><p>(width >= 9em)",
+         "<p>&#40;width >= 9em)<p>&#40;width >= 9em)"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"..\\..\\saves color: #ff000080; display: flex; <b title='>' style='color: #f00f'>(width >= 9em)</b>",
          "..&#92;..&#92;saves color&#58; #ff000080; display&#58; flex; <b style='color: red'>&#40;width >= 9em)</b>"},
