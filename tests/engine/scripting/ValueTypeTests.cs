@@ -76,6 +76,9 @@ public class ValueTypeTests : ScriptTest
         Check.Equal(new[] { 2f, 4f }, new[] { Mathf.Round(2.5f), Mathf.Round(3.5f) });
         Check.Equal(float.NegativeInfinity, 1 / Mathf.Abs(NegativeZero));
         Check.Near(90, Vector3.Angle(Vector3.zero, Vector3.right));
+        // Rounding makes some of these more than parallel.
+        for (var way = new Vector3(1, 2, 3); way.x < 20; way.x++)
+            Check.Near(0, Vector3.Angle(way, way * 3), 0.1f);
     }
 
     public void TextsIgnoreTheCulture() => InCulture("de-DE", () =>
