@@ -138,6 +138,12 @@ public class DirectorTests : StageTest
     public IEnumerator DropsKeepToTheirLimitsAndLaunchersGrowLikelier()
     {
         yield return QuietGame(TPGameMode.Normal);
+        TPGameState.tuning.mites.dropChance = 1;
+        TPGameState.dropCount = TPGameState.tuning.dropLimit - 2;
+        for (int mite = 0; mite < 4; mite++)
+            yield return Shoot(Place(mites, Ahead(300)));
+        Check.Equal(2, TPItemDrops.cogs.InPlay, "cogs left by four mites when there is room for two");
+
         for (int cog = 0; cog < 10; cog++)
             TPItemDrops.DropItemC(Ahead(300));
         Check.Equal(9, TPItemDrops.cogs.InPlay);
