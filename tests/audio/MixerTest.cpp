@@ -90,7 +90,8 @@ TEST_F(MixerTest, HowTheOutputIsCutIntoBlocksMakesNoDifference) {
 
 TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
     mix(500);
-    const Channel channel = play(MakeRamp(5000));
+    play(MakeRamp(5000)).setDelay(UINT64_MAX);
+    const Channel channel = play();
     channel.setDelay(system.getDSPClock() + 1500);
     mix(1000);
     // What is held with its group does not begin over the end of another.
