@@ -170,6 +170,8 @@ public class CreatureTests : StageTest
         yield return Until(() => warden.ready, 2, "it has reeled");
         yield return Shoot(warden);
         Check.True(warden.ready, "it shrugs off the ninth");
+        Vector3 course = TPScene.Find<Transform>(TPObjectNames.Bolt + 8).forward;
+        Check.True((course - Vector3.forward).magnitude > 0.01f, "which glances off");
         yield return Until(() => warden.DistanceTo(Ahead(300)) < 30, 7, "it is back");
         yield return Frames(4);
         Vector3 place = warden.transform.position;

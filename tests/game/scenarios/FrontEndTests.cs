@@ -11,6 +11,7 @@ public class FrontEndTests : MenuTest
         TestHost.Photograph("splash");
         yield return MainPage();
         yield return Choose(Menu.playButton, "play-page");
+        Check.True(Menu.continueButton.picture.color.a < Menu.newGameButton.picture.color.a, "CONTINUE is dimmed");
         yield return Choose(Menu.continueButton);
         Check.Equal(TPLevels.FrontEnd, Application.loadedLevelName, "the level, with nothing to continue");
         yield return Choose(Menu.newGameButton, "mode-page");
