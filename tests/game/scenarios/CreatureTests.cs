@@ -56,6 +56,9 @@ public class CreatureTests : StageTest
         blast.radius = 150;
         yield return Seconds(3);
         Check.Near(0, hopper.position.y, 0.1f, "height");
+        Vector3 place = hopper.position;
+        yield return Seconds(1);
+        Check.Near(20, Vector3.Distance(place, hopper.position), 2, "a second's way near the dome");
     }
 
     public IEnumerator AGulperGrowsOnMitesAndChargesTheFasterForIt()
