@@ -182,8 +182,7 @@ void PhysicsManager::FixedStep() {
 }
 
 void PhysicsManager::Simulate(float seconds) {
-    ReadMovedTransforms();
-    while (!m_BodiesToWeigh.empty()) m_BodiesToWeigh.front().UpdateMass();
+    ReadBodies();
     if (seconds > 0) {
         RefreshJoints(seconds);
         const double moveTime = m_MoveClock.Step(GetTimeManager().GetFixedTime());
@@ -235,6 +234,12 @@ void PhysicsManager::LetCopiesFollowOwners() {
     }
 }
 
+void PhysicsManager::MakeJoints() {
+    if (m_JointsToRefresh.empty()) return;
+    ReadBodies();
+    RefreshJoints(GetTimeManager().GetFixedDeltaTime());
+}
+
 void PhysicsManager::BeforeRendererUpdate() {
     constexpr float kNewShare = 0.01f;
     const float delta = GetTimeManager().GetDeltaTime();
@@ -244,6 +249,11 @@ void PhysicsManager::BeforeRendererUpdate() {
 void PhysicsManager::ReadMovedTransforms() {
     while (!m_BodiesToRead.empty()) m_BodiesToRead.front().ReadTransform();
     while (!m_CollidersToRead.empty()) m_CollidersToRead.front().Refresh();
+}
+
+void PhysicsManager::ReadBodies() {
+    ReadMovedTransforms();
+    while (!m_BodiesToWeigh.empty()) m_BodiesToWeigh.front().UpdateMass();
 }
 
 void PhysicsManager::RefreshJoints(float stepSeconds) {

@@ -57,6 +57,9 @@ public:
     void UpdateAfterAnimation() override;
     /// Moves those that were told to follow their owner since. Seen where he has them, they would flicker on each lift.
     void LetCopiesFollowOwners();
+    /// Makes those that wait for the next step, before somebody moves their bodies: a joint's position of rest is how
+    /// they stand then.
+    void MakeJoints();
     void BeforeRendererUpdate() override;
     /// Starts the next level with a new scene, so that it plays the same whatever came before it.
     void AfterWorldDestroyed() override;
@@ -117,6 +120,7 @@ private:
     void ApplySettings();
     void Simulate(float seconds);
     void ReadMovedTransforms();
+    void ReadBodies();
     void RefreshJoints(float stepSeconds);
     void WriteTransforms(float fraction);
 

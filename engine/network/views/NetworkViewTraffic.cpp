@@ -6,6 +6,7 @@
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/state/StatePackers.h"
 #include "engine/network/views/NetworkView.h"
+#include "engine/physics/PhysicsManager.h"
 
 namespace vexil {
 namespace {
@@ -127,6 +128,8 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     StateSerializer serializer(stream, UsesDeltas() ? &record : nullptr, base, StateSerializer::kReading);
     serializer.SetMayApply(mayApply);
 
+    // A door that stands open must still close for whoever has just been given it.
+    GetPhysicsManager().MakeJoints();
     const PPtr<NetworkView> self = this;
     if (!observed) {
         NetLog("Receiving state for an object whose network view exists but the observed object no longer exists");

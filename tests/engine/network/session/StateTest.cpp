@@ -2,6 +2,7 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/assets/loading/PreloadLevelOperation.h"
 #include "engine/assets/loading/PreloadManager.h"
+#include "engine/physics/HingeJoint.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/BoxCollider.h"
 #include "engine/physics/colliders/CharacterController.h"
@@ -653,6 +654,29 @@ TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
     passengers[0]->SetParent(nullptr);
     Run(300);
     EXPECT_NEAR(passengers[0]->GetPosition().x, 28.5f, 0.05f);
+}
+
+// He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
+TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
+    Remote& server = JoinServer();
+    for (const bool observesBody : {false, true}) {
+        NetworkView& door = AddView(NetworkViewID::Scene(observesBody ? 2 : 3), "Door");
+        Rigidbody& body = *AddComponent<Rigidbody>(*door.GetGameObject());
+        if (observesBody) door.SetObserved(&body);
+        HingeJoint& hinge = *AddComponent<HingeJoint>(*door.GetGameObject());
+        hinge.SetAxis(Vector3f::kYAxis);
+        hinge.SetUseLimits(true);
+        hinge.SetLimits({.min = 0, .max = 90});
+
+        Fields state = Fields().Byte(128).View(door.GetViewID()).Changes({kSame, kSame, kSame, kSame, 0.5f, kSame});
+        state.Changes({std::sqrt(0.75f)});
+        observesBody ? state.Bits("000000") : state.Changes({1, 1, 1});
+        server.Send(state);
+        network.clock.Run(50);
+        manager.ProcessNetwork();
+        Run();
+        EXPECT_NEAR(hinge.GetAngle(), 60, 1) << observesBody;
+    }
 }
 
 TEST_F(State, WhatACallReleasesFallsFromWhereItWasHeld) {
