@@ -193,7 +193,7 @@ bool Controller::isStoppedBy(const Controller& other) const {
     const bool isInActiveGroup =
         shape && shape->getGroup() < kGroupCount && (activeGroups >> shape->getGroup() & 1) != 0;
     if (other.interaction == PhControllerInteraction::kUseFilter && !isInActiveGroup) return false;
-    return !shape || !ignoresPairWith(*shape);
+    return !shape || (!ignoresPairWith(*shape) && (!callback || callback->isObstacle(*this, *shape)));
 }
 
 void Controller::visitControllers(const PhBounds3d& box, ControllerVisitor visit) const {

@@ -122,18 +122,19 @@ TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOther
     EXPECT_NEAR(Walk(80).x, 7 - 1.08f, 0.05f);
 }
 
-TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatAFenceStops) {
+TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceStopsIt) {
+    AddBlock({2, 0.14f, 0}, {2, 0.28f, 9});
     AddBlock({3, 0.5f, 0}, {0.2f, 1, 9});
     for (const bool isOlder : {false, true}) {
-        const Thing rider = Add<CharacterController>("Rider", {0, 3.5f, 0}, Motion::kStatic);
+        const Thing rider = Add<CharacterController>("Rider", {0, 3.2f, 0}, Motion::kStatic);
         if (isOlder) {
             hero.gameObject.DeactivateComponents();
             hero.gameObject.Activate();
         }
         hero.transform.SetPosition({0, 1.08f, 0});
         rider.transform.SetParent(&hero.transform);
-        Walk(60);
-        EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.42f, 0)), 0.2f) << isOlder;
+        EXPECT_NEAR(Walk(60).x, 2.32f, 0.05f) << isOlder;
+        EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.12f, 0)), 0.2f) << isOlder;
         DestroyGameObjectHierarchy(rider.gameObject);
     }
 }
