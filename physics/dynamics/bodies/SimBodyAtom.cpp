@@ -68,11 +68,20 @@ void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
     const bool isPlatform = wasPut && inverseMass.mass == 0;
     lastMotion = isPlatform ? DynVelocity() : DynVelocity{motion + shift, newPose.q == pose.q ? turn : PhVec3()};
     if (inverseMass.mass == 0 && newPose != pose) trail.add(changes.dynamicsStamp, pose);
+    goesOn = goesOnBy(shift);
     formerPose = pose;
     putStamp = changes.dynamicsStamp;
     putShift = shift;
     putOwnWay = ownWay;
     moveTo(newPose, changes.changedVolumes);
+}
+
+/// Frames may be uneven, and need not fit the steps.
+bool SimBodyAtom::goesOnBy(const PhVec3& shift) const {
+    constexpr SimStamp kLongestPause = 6;
+    constexpr float kMostTimes = 4;
+    return changes.dynamicsStamp - putStamp <= kLongestPause && dot(shift, putShift) > 0 &&
+           shift.lengthSquared() < square(kMostTimes) * putShift.lengthSquared();
 }
 
 void SimBodyAtom::updateVelocity(float dt) {

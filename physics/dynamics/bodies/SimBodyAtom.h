@@ -48,6 +48,10 @@ public:
     /// axis is frozen, say, or a script keeps the body within bounds.
     bool wasPutElsewhere() const { return wasPut && hasJustMoved(); }
 
+    /// Whether it was put about as far a moment before. Then it is on its way, and was not sent elsewhere, however far
+    /// that is.
+    bool isPutOn() const { return goesOn; }
+
     /// Where it was before it was put where it is, if that was since the last step; else null.
     const PhPose* getFormerPose() const { return putStamp == changes.dynamicsStamp ? &formerPose : nullptr; }
 
@@ -104,6 +108,7 @@ public:
     DynVelocity velocity;  ///< Next to the pose, as the two are read together.
 
 private:
+    bool goesOnBy(const PhVec3& shift) const;
     bool hasJustMoved() const { return getPoseStamp() == changes.dynamicsStamp; }
     void moveTo(const PhPose& newPose, LowBitMap& changedVolumes);
     PhQuat rotationOver(PhVec3 angularVelocity, float dt) const;
@@ -113,6 +118,7 @@ private:
     PhMat34 frame;
     DynVelocity lastMotion;
     bool wasPut = false;
+    bool goesOn = false;
     SimStamp putStamp = 0;  ///< Of the step after which `setPose` was called last.
     float maxLinearSpeedSquared = 0;
     float maxAngularSpeedSquared = 0;

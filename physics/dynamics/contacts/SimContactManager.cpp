@@ -198,7 +198,7 @@ PhVec3 SimContactManager::findShift(SimStamp formerStamp) const {
     const PhVec3 steering = down.isZero() ? turn : down * dot(turn, down);
     const PhVec3 found = bodyShape0->getShiftAt(place, formerStamp) - bodyShape1->getShiftAt(place, formerStamp) +
                          cross(steering, callback->getDeepest().point - place);
-    return isTooFar(found) ? PhVec3() : found;
+    return isSentAway(found) ? PhVec3() : found;
 }
 
 bool SimContactManager::isPutIntoWall(const PhVec3& normal, const PhVec3& point) const {
@@ -234,7 +234,7 @@ inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyAtom*
     const auto wasPut = [&](const SimBodyAtom* atom) { return hasMass(atom) && atom->wasPutElsewhere(); };
     if (!wasPut(first) && !wasPut(second)) return motion;
     // What a script puts a little farther has come that way, too, but pushes on what gives way.
-    if ((hasMass(first) && hasMass(second)) || isTooFar(motion.way)) return std::nullopt;
+    if ((hasMass(first) && hasMass(second)) || isSentAway(motion.way)) return std::nullopt;
     const PhVec3 up = -getLoad()->acceleration.linear.unit();
     motion.kerbExit = getLoad() == first ? up : -up;
     return motion;

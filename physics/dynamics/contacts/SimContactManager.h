@@ -111,6 +111,7 @@ private:
     /// At their deepest contact, since the manager's former stamp.
     PhVec3 findShift(SimStamp formerStamp) const;
     bool isTooFar(const PhVec3& way) const;
+    bool isSentAway(const PhVec3& way) const { return isTooFar(way) && !(getLoad() && getLoad()->isPutOn()); }
     void updateTravel(bool wasPut);
     void recallTravel();
     bool isJump(const PhVec3& way) const { return isTooFar(way) && !(journey && journey->travel.hasGoneAsFar(way)); }

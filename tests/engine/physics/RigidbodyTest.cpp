@@ -572,24 +572,38 @@ TEST_F(Bodies, AKartThatAScriptSteersAtAWallStaysOnItsWheels) {
     }
 }
 
-TEST_F(Bodies, AFastKartThatAScriptDrivesInEachFrameDoesNotGetThroughAWall) {
-    AddGround();
+TEST_F(Bodies, AFastKartThatAScriptDrivesDoesNotGetThroughAWall) {
+    struct Drive {
+        float heading, speed, stop;
+        bool inFixedSteps;
+        double frame;
+    };
+    AddGround().transform.SetLocalScale({100, 1, 1000});
     const Thing wall = Add<BoxCollider>("Wall", {20, 5, 0}, Motion::kStatic);
-    wall.transform.SetLocalScale({1, 10, 200});
-    for (const float heading : {1.4f, 1.6f}) {
+    wall.transform.SetLocalScale({1, 10, 1000});
+    for (const auto [heading, speed, stop, inFixedSteps, frame] : {
+             Drive{1.4f, 15, 18.6f, false, 1 / 60.0},
+             Drive{1.6f, 15, 18.6f, false, 1 / 60.0},
+             Drive{0.1f, 50, 19, true, 1 / 30.0},
+             Drive{1.6f, 50, 18.6f, true, 1 / 30.0},
+         }) {
         const Thing kart = Add<BoxCollider>("Kart", {10, 0.25f, 0}, Motion::kDynamic);
         kart.transform.SetLocalScale({1, 0.5f, 2});
         kart.transform.SetRotation(AngleAxis(heading, Vector3f::kYAxis));
-        engine.steps.afterUpdate = [&] {
-            const float way = 15 * GetTimeManager().GetDeltaTime();
+        const auto drive = [&](float seconds) {
             kart.transform.SetPosition(kart.transform.GetPosition() +
-                                       kart.transform.TransformDirection(Vector3f::kZAxis) * way);
+                                       kart.transform.TransformDirection(Vector3f::kZAxis) * (speed * seconds));
         };
-        engine.RunFrames(240, 1 / 60.0);
+        if (inFixedSteps) {
+            engine.steps.fixedStep = [&] { drive(0.02f); };
+        } else {
+            engine.steps.afterUpdate = [&] { drive(GetTimeManager().GetDeltaTime()); };
+        }
+        engine.RunFrames(static_cast<int>(6 / frame), frame);
         engine.steps = {};
-        engine.RunFrames(30, 1 / 60.0);
-        EXPECT_NEAR(kart.transform.GetPosition().x, 18.6f, 0.2f) << heading;
-        EXPECT_NEAR(kart.transform.GetPosition().y, 0.2f, 0.05f) << heading;
+        engine.RunFrames(30, frame);
+        EXPECT_NEAR(kart.transform.GetPosition().x, stop, 0.2f) << heading << ' ' << speed;
+        EXPECT_NEAR(kart.transform.GetPosition().y, 0.2f, 0.05f) << heading << ' ' << speed;
         kart.gameObject.DeactivateComponents();
     }
 }
