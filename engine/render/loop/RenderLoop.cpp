@@ -111,6 +111,9 @@ void RenderLoop::AddObject(const VisibleNode& node, int slot, float distance) {
 
     const auto passes = shader.GetSubShaders()[*subShaderIndex].GetPasses();
     const auto isDrawn = [&](const auto& pass) { return ShouldRenderPass(*pass, m_EnabledOptions, hasLightmap); };
+    const auto first = std::ranges::find_if(passes, isDrawn);
+    const auto onlyHides = [&](const auto& pass) { return &pass != &*first && !pass->DrawsColor(); };
+    const auto isInOrder = [&](const auto& pass) { return isDrawn(pass) && !onlyHides(pass); };
     const int batch = renderer.GetStaticBatchIndex();
     PassRecord record{.queue = material.GetRenderQueue(),
                       .isLaterPass = false,
@@ -120,10 +123,12 @@ void RenderLoop::AddObject(const VisibleNode& node, int slot, float distance) {
                       .passIndex = 0,
                       .distance = distance,
                       .objectIndex = static_cast<uint32_t>(m_Objects.size()),
-                      .mustDrawAlone = batch == 0 && std::ranges::count_if(passes, isDrawn) > 1};
+                      .onlyHides = false,
+                      .mustDrawAlone = batch == 0 && std::ranges::count_if(passes, isInOrder) > 1};
     bool isLit = false;
     for (; record.passIndex < std::ssize(passes); ++record.passIndex) {
         if (!isDrawn(passes[record.passIndex])) continue;
+        record.onlyHides = onlyHides(passes[record.passIndex]);
         (record.queue <= kLastOpaqueQueue ? m_Opaque : m_Transparent).push_back(record);
         record.isLaterPass = true;
         isLit = isLit || passes[record.passIndex]->UsesLights();
@@ -169,9 +174,13 @@ void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
 
     for (const PassRecord& record : records) {
         if (std::exchange(queue, record.queue) != record.queue) {
-            m_Batcher.Flush();
+            FinishRun();
             DrawRenderables(record.queue);
             setUp = nullptr;
+        }
+        if (record.onlyHides) {
+            m_Hiding.push_back(&record);
+            continue;
         }
         const RenderObject& object = m_Objects[record.objectIndex];
         const bool hasOwnProperties = object.renderer->GetPropertyBlock() != nullptr;
@@ -179,14 +188,30 @@ void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
                                   setUp->passIndex == record.passIndex &&
                                   m_Objects[setUp->objectIndex].HasSameSetup(object);
         if (!continuesRun) {
-            m_Batcher.Flush();
+            FinishRun();
             bindings = SetupPass(object, record.passIndex);
             setUp = hasOwnProperties ? nullptr : &record;
         }
         if (bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *bindings, *object.node);
     }
-    m_Batcher.Flush();
+    FinishRun();
     GetGfxDevice().SetWorldMatrix(Matrix4x4f::kIdentity);
+}
+
+void RenderLoop::FinishRun() {
+    m_Batcher.Flush();
+    const ChannelAssigns* bindings = nullptr;
+    std::optional<int> passIndex;
+    for (const PassRecord* record : m_Hiding) {
+        const RenderObject& object = m_Objects[record->objectIndex];
+        if (std::exchange(passIndex, record->passIndex) != record->passIndex) {
+            m_Batcher.Flush();
+            bindings = SetupPass(object, record->passIndex);
+        }
+        if (bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *bindings, *object.node);
+    }
+    m_Batcher.Flush();
+    m_Hiding.clear();
 }
 
 const ChannelAssigns* RenderLoop::SetupPass(const RenderObject& object, int passIndex) {

@@ -59,6 +59,7 @@ private:
         int passIndex;
         float distance;  ///< Only its order means anything.
         uint32_t objectIndex;
+        bool onlyHides;      ///< A later pass without colour, which can wait for the end of its run.
         bool mustDrawAlone;  ///< Batching some passes of an object and not others would make them fight over depth.
     };
 
@@ -67,6 +68,8 @@ private:
     static void SortPasses(std::vector<PassRecord>& records, bool isTransparent);
 
     void DrawPasses(std::span<const PassRecord> records);
+    /// Ends the draws that share one pass, and lets them hide what comes next.
+    void FinishRun();
     const ChannelAssigns* SetupPass(const RenderObject& object, int passIndex);
     /// Draws the renderables up to and including that queue which have not been drawn yet.
     void DrawRenderables(int lastQueue);
@@ -75,7 +78,8 @@ private:
     std::vector<RenderObject> m_Objects;
     std::vector<PassRecord> m_Opaque;
     std::vector<PassRecord> m_Transparent;
-    uint32_t m_EnabledOptions = 0;  ///< `PassOptions` bits.
+    std::vector<const PassRecord*> m_Hiding;  ///< Those of this run.
+    uint32_t m_EnabledOptions = 0;            ///< `PassOptions` bits.
     RenderManager::Renderables::const_iterator m_NextRenderable;
     DynamicBatcher m_Batcher;
     std::vector<PPtr<RenderTexture>> m_TemporaryTextures;

@@ -173,6 +173,22 @@ TEST_F(RenderLoopTest, BatchingGivesTheSamePictureInFewerDraws) {
     EXPECT_LE(different, 4) << "only a pixel exactly on an edge may fall the other way";
 }
 
+TEST_F(RenderLoopTest, PaperFiguresAreBatchedAndHideWhatIsDrawnAfterThem) {
+    Material& paper = Material::CreateMaterial(LoadBuiltinShader("Alpha-Diffuse.shader"));
+    const auto addRow = [&](float depth) {
+        for (float x : {-2, 0, 2}) AddQuad(paper, {x, 0, depth});
+    };
+    addRow(10);
+    AddQuad(CreatePlainMaterial({0, 0, 1, 1}, "Tags { Queue = Transparent }"), {0, 0, 9}, {8, 8, 1});
+    addRow(5);
+    Material& later = CreatePlainMaterial({0, 1, 0, 1});
+    later.SetRenderQueue(4000);
+    AddQuad(later, {2, 0, 6}, {0.5f, 0.5f, 1});
+
+    EXPECT_EQ(DrawCalls(), 6) << "the far row, the blue wall, the near row: each row once to be seen and once to hide";
+    EXPECT_EQ(std::ranges::count(ReadTarget(), ColorRGBA32{0, 255, 0, 255}), 0) << "it is behind the near row";
+}
+
 TEST_F(RenderLoopTest, OnlySmallMeshesAreBatched) {
     Material& material = CreateMaterial(std::string(kLit) + " SetTexture [white] {}");
     for (const auto& [vertexCount, draws] : {std::pair{300, 1}, {301, 2}}) {

@@ -43,6 +43,8 @@ public:
     virtual const ChannelAssigns* ApplyPass(const PropertySheet* sheet) const = 0;
 
     virtual bool UsesLights() const { return false; }
+    /// Whether it can be seen, in place of only hiding what is drawn after it.
+    virtual bool DrawsColor() const { return true; }
 
     /// In upper case; empty if it has none.
     const std::string& GetName() const { return m_Name; }
