@@ -65,10 +65,10 @@ void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
     const PhVec3 shift = newPose.p - pose.p;
     const auto [motion, turn] = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
-    const bool isPlatform = wasPut && inverseMass.mass == 0;
+    goesOn = goesOnBy(shift);
+    const bool isPlatform = wasPut && inverseMass.mass == 0 && !goesOn;
     lastMotion = isPlatform ? DynVelocity() : DynVelocity{motion + shift, newPose.q == pose.q ? turn : PhVec3()};
     if (inverseMass.mass == 0 && newPose != pose) trail.add(changes.dynamicsStamp, pose);
-    goesOn = goesOnBy(shift);
     formerPose = pose;
     putStamp = changes.dynamicsStamp;
     putShift = shift;

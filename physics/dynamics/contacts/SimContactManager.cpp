@@ -147,7 +147,7 @@ void SimContactManager::recallTravel() {
             continue;
         }
         const PhVec3 way = after.transform(place) - before.transform(place);
-        journey->travel.add(isJump(way) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)});
+        journey->travel.add(isJump(way, step) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)});
         isTaken = isAccompanied({way}, {load->getShiftIn(step)}, load->getOwnWayIn(step));
         before = after;
     }
@@ -163,7 +163,7 @@ DynVelocity SimContactManager::findCarryingShift() const {
     const DynVelocity way{carrier.getShiftAt(place, managerStamp), carrier.getTurn(managerStamp)};
     const DynVelocity loadShift{load.getShiftAt(place, managerStamp), load.getTurn(managerStamp)};
     const PhVec3 ownWay = getLoad() ? getLoad()->getOwnWayIn(changes.dynamicsStamp) : PhVec3();
-    return isAccompanied(way, loadShift, ownWay) || isJump(way.linear) ? DynVelocity{} : way;
+    return isAccompanied(way, loadShift, ownWay) || isJump(way.linear, changes.dynamicsStamp) ? DynVelocity{} : way;
 }
 
 /// The load is held to where its carrier would be if it had moved as smoothly as it took the load along.
@@ -188,6 +188,22 @@ DynVelocity SimContactManager::getCarryingVelocity(const PhVec3& point, float in
 bool SimContactManager::isTooFar(const PhVec3& way) const {
     constexpr float kMostSkins = 12;
     return !(way.lengthSquared() < square(kMostSkins * settings.skinWidths));
+}
+
+/// What goes on like that is on its way all the same, unless it would step over most of what is in it.
+bool SimContactManager::isJump(const PhVec3& way, SimStamp step) const {
+    constexpr float kMostSkins = 40;
+    constexpr float kMostTimes = 4;
+    if (!isTooFar(way)) return false;
+    if (way.lengthSquared() > square(kMostSkins * settings.skinWidths)) return true;
+    const SimBodyShape& carrier = getCarrier();
+    const PhVec3 place = carrier.getPoseIn(step).inverseTransform(SimPoseOf(getLoad()).p);
+    const auto placeIn = [&](SimStamp former) { return carrier.getPoseIn(former).transform(place); };
+    for (SimStamp back = 1; back <= SimTrail::kMostStepsApart; ++back) {
+        const PhVec3 formerWay = placeIn(step - back) - placeIn(step - back - 1);
+        if (way.lengthSquared() < square(kMostTimes) * formerWay.lengthSquared()) return false;
+    }
+    return true;
 }
 
 /// Of what has a weight, only steering counts: who is kept upright by a script must get over kerbs.

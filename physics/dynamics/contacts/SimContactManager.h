@@ -114,7 +114,7 @@ private:
     bool isSentAway(const PhVec3& way) const { return isTooFar(way) && !(getLoad() && getLoad()->isPutOn()); }
     void updateTravel(bool wasPut);
     void recallTravel();
-    bool isJump(const PhVec3& way) const { return isTooFar(way) && !(journey && journey->travel.hasGoneAsFar(way)); }
+    bool isJump(const PhVec3& way, SimStamp step) const;
     DynVelocity findCarryingShift() const;
     void moveHoldAlong();
     /// Which of the two is pushed by the other. Its place is where shifts are measured.

@@ -630,6 +630,28 @@ TEST_F(Mechanics, AFastMalletThatAScriptMovesHitsThePuckAtTheFirstTouch) {
     log.take();  // Static actors that move are warned of.
 }
 
+TEST_F(Mechanics, AFastTrainThatAScriptMovesDoesNotPassThroughWhatIsOnItsTrack) {
+    scene->setGravity({});
+    for (const auto& [speed, frame] : {std::pair{25.0f, 1 / 30.0f}, {35.0f, kDt}, {60.0f, kDt}}) {
+        for (const bool isKinematic : {false, true}) {
+            SCOPED_TRACE(testing::Message() << speed << isKinematic);
+            const PhBoxShapeDesc wagon({5, 1.5f, 1.5f});
+            PhActor& train = isKinematic ? addKinematic({-12, 5, 0}, wagon) : addStatic({-12, 5, 0}, wagon);
+            PhActor& crate = addBody({0, 5, 0}, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}));
+            float time = 0;
+            float way = -12;
+            for (int step = 0; step < 30; ++step) {
+                for (time += kDt; time > 0; time -= frame) train.setGlobalPosition({way += speed * frame, 5, 0});
+                run(1);
+            }
+            EXPECT_NEAR(crate.getLinearVelocity().x, speed, speed / 5);
+            scene->releaseActor(train);
+            scene->releaseActor(crate);
+        }
+    }
+    log.take();  // Static actors that move are warned of.
+}
+
 TEST_F(Mechanics, ABoardThatAScriptTurnsSwingsThePlankBesideIt) {
     scene->setGravity({});
     PhActor& board = addKinematic({0, 5, 0}, PhBoxShapeDesc({2, 0.2f, 0.2f}));
