@@ -94,31 +94,49 @@ void Body::noteTurn(const PhPose& formerPose) {
     const PhVec3 turn = rotationBetween(formerPose.q, step.comPose.q);
     const PhVec3 sinceLastPut = rotationBetween(std::exchange(putOrientation, step.comPose.q), step.comPose.q);
 
-    // A ball rolls on, however level a script keeps the camera on it. What hangs on joints moves with its neighbours.
+    // A ball rolls on, however level a script keeps the camera on it.
     const auto hasEdges = [](const auto& shape) {
         return !shape->isTrigger() && shape->getType() != PhShapeType::kSphere;
     };
-    const bool stands =
-        getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), hasEdges) && isTouching();
+    const bool hasJoint = getNbInteractions(InteractionType::kJoint) > 0;
+    const bool isKept = std::ranges::any_of(getShapes(), hasEdges) && (hasJoint || isTouching());
     // To get over a kerb, it must be free to tip, but not to turn aside from what it pushes. What floats would leave
     // its height for whatever is in its way. Some scripts draw their heroes down themselves.
     const PhVec3 gravity = getScene().getGravity();
     const bool falls = bodyFlags.has(PhBodyFlag::kDisableGravity)
                            ? dot(pendingForces.smoothVelocityChange.linear, gravity) > 0
                            : !gravity.isZero();
-    const bool mayTip = stands && falls && runsIntoObstacle(formerPose);
+    const bool mayTip = isKept && falls && runsIntoObstacle(formerPose);
     const PhVec3 down = gravity.unit();
     uint8_t turnedBack = 0;
-    for (int axis = 0; stands && axis < 3; ++axis) {
+    for (int axis = 0; isKept && axis < 3; ++axis) {
         if (mayTip && std::fabs(down[axis]) < kUpright) continue;
         const float angle = std::fabs(turn[axis]);
         const bool isBack = angle > kLeastAngle && std::fabs(sinceLastPut[axis]) < kRemainingShare * angle;
         turnedBack |= isBack ? 1 << axis : 0;
     }
     const int lastTurnedBack = turnHold.stepsLeft > 0 ? turnHold.turnedBack : 0;
-    turnHold = {
-        .axes = static_cast<uint8_t>(turnedBack & lastTurnedBack), .turnedBack = turnedBack, .stepsLeft = kStepsHeld};
+    const auto heldAxes = static_cast<uint8_t>(turnedBack & lastTurnedBack);
+    if (hasJoint) loseSpinOnHinges(heldAxes);
+    turnHold = {.axes = hasJoint ? uint8_t{0} : heldAxes, .turnedBack = turnedBack, .stepsLeft = kStepsHeld};
     sendFrozenTurns();
+}
+
+/// What hangs on joints gives way to its neighbours. But of the turns that a script undoes, those about a hinge are its
+/// own, and it must not go on with them unseen: the wheel below a rider is driven against him.
+void Body::loseSpinOnHinges(uint8_t undoneAxes) {
+    PhVec3 undone;
+    for (int axis = 0; axis < 3; ++axis) undone[axis] = undoneAxes & 1 << axis ? step.velocity.angular[axis] : 0;
+    if (undone.isZero()) return;
+    PhVec3 remaining = undone;
+    for (const FwInteraction* interaction : getInteractions()) {
+        if (interaction->getType() != InteractionType::kJoint) continue;
+        const Joint& joint = jointOf(*interaction);
+        if (joint.getType() != PhJointType::kRevolute) continue;
+        const PhVec3 hinge = joint.getWorldFrame(0).axis;
+        remaining -= hinge * dot(remaining, hinge);
+    }
+    setAtomVelocity({step.velocity.linear, step.velocity.angular - undone + remaining});
 }
 
 /// Whether physics has pushed it straight back from where a script moves it on. A slope pushes up or down as well. Who
@@ -400,6 +418,7 @@ bool Body::notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds) {
     const PhVec3 down = getScene().getGravity().unit();
     const Puts put{dot(way, down), dot(wayInAll, down), seconds};
     hold.puts = {hold.puts.way + put.way, hold.puts.wayInAll + put.wayInAll, hold.puts.seconds + seconds};
+    hold.wayAside += way - down * put.way;
     hold.isNoted = true;
     // What was sent elsewhere and is kept there is not yet known as held.
     return hold.isOn || (put.wayInAll == 0 && put.way != 0);
@@ -456,7 +475,8 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     // may have left off.
     hold.silence = bearsJoints && !isAside(way) && !isAside(shift) ? hold.silence + sinceLast : 0;
     const bool isPushed = std::exchange(hold.isPushed, false);
-    if (hold.silence == 0 || hold.silence > kLongestSilence) hold.isPutAside = isAside(shift) && !isPushed;
+    const bool hasOwnWay = isAside(std::exchange(hold.wayAside, {}));
+    if (hold.silence == 0 || hold.silence > kLongestSilence) hold.isPutAside = hasOwnWay && !isPushed;
     const bool isMoved = (way + shift).lengthSquared() > square(kLeastWay);
     const bool hasJoint = getNbInteractions(InteractionType::kJoint) > 0;
     holdAgainstJoints(hold.isOn && hasJoint && (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&

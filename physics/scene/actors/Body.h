@@ -231,6 +231,7 @@ private:
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
         Puts puts;        ///< Since the last step.
+        PhVec3 wayAside;  ///< The rest of their way, without what took the body along.
         float speed = 0;  ///< Before that: `way` and `wayInAll` per second.
         float speedInAll = 0;
         float votes = 0;  ///< Of the latest steps. Negative ones say that it is held.
@@ -273,6 +274,7 @@ private:
     void teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position);
     /// To be called before a step of a dynamic body that a script has turned, with the atom's pose before that.
     void noteTurn(const PhPose& formerPose);
+    void loseSpinOnHinges(uint8_t undoneAxes);
     bool runsIntoObstacle(const PhPose& formerPose) const;
     void judgePuts();  ///< See `Hold`.
     /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see

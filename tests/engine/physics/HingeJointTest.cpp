@@ -442,6 +442,34 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesOverTheGroundDrawsItsTrailersAtItsSp
     EXPECT_LT(train[0].body->GetVelocity().z, -1);
 }
 
+TEST_F(HingeJointTest, AScriptBalancesARiderOnADrivenWheel) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    constexpr float kTurnsPerSecond = 1;
+    constexpr float kHeight = 1.7f;
+    for (const bool isChild : {false, true}) {
+        const Thing rider = Add<BoxCollider>("Rider", {0, kHeight, 0}, Motion::kDynamic);
+        rider.body->SetMass(60);
+        const Thing wheel = Add("Wheel", {0, 0.5f, 0}, Motion::kDynamic);
+        wheel.body->SetMass(5);
+        if (isChild) wheel.transform.SetParent(&rider.transform);
+        HingeJoint& axle = *AddComponent<HingeJoint>(wheel.gameObject);
+        axle.SetConnectedBody(rider.body);
+        axle.SetAnchor({});
+        axle.SetMotor({360 * kTurnsPerSecond, 100});
+        axle.SetUseMotor(true);
+        engine.steps.fixedStep = [&] { rider.transform.SetRotation(Quaternionf::kIdentity); };
+        engine.RunFrames(200, 0.02);
+        const float start = rider.transform.GetPosition().z;
+        engine.RunFrames(100, 0.02);
+        EXPECT_NEAR(rider.transform.GetPosition().z - start, 2 * kTurnsPerSecond * ph::kPi, 0.1f) << isChild;
+        EXPECT_NEAR(rider.transform.GetPosition().y, kHeight, 0.1f) << isChild;
+        engine.steps = {};
+        rider.gameObject.DeactivateComponents();
+        wheel.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(HingeJointTest, WhatAForceDrivesGoesOnWithItsTrailerWhileAScriptPutsItIntoItsLane) {
     door.gameObject.DeactivateComponents();
     AddGround();
