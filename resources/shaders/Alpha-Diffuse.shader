@@ -32,12 +32,12 @@ Shader "Transparent/Diffuse" {
             SetTexture [_MainTex] { combine texture * previous Double, texture * previous }
         }
         // The solid parts of a picture hide what lies behind them, but not what lies on them, even if that is drawn later,
-        // as is a wide backdrop whose middle is nearer.
+        // as is a wide backdrop whose middle is nearer. Far from the origin, the places of what lies on them are rounded.
         Pass {
             ZWrite On
             ColorMask 0
             AlphaTest Greater 0.9
-            Offset 1, 1
+            Offset 1, 100
             SetTexture [_MainTex] { ConstantColor [_Color] combine texture * constant }
         }
     }

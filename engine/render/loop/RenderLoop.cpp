@@ -168,48 +168,43 @@ void RenderLoop::SortPasses(std::vector<PassRecord>& records, bool isTransparent
 }
 
 void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
-    const PassRecord* setUp = nullptr;  // The record whose pass the device holds, if others may share it.
-    const ChannelAssigns* bindings = nullptr;
     std::optional<int> queue;
-
+    m_SetUp = nullptr;
     for (const PassRecord& record : records) {
         if (std::exchange(queue, record.queue) != record.queue) {
             FinishRun();
             DrawRenderables(record.queue);
-            setUp = nullptr;
+            m_SetUp = nullptr;
         }
         if (record.onlyHides) {
             m_Hiding.push_back(&record);
             continue;
         }
-        const RenderObject& object = m_Objects[record.objectIndex];
-        const bool hasOwnProperties = object.renderer->GetPropertyBlock() != nullptr;
-        const bool continuesRun = setUp && !hasOwnProperties && !record.mustDrawAlone &&
-                                  setUp->passIndex == record.passIndex &&
-                                  m_Objects[setUp->objectIndex].HasSameSetup(object);
-        if (!continuesRun) {
-            FinishRun();
-            bindings = SetupPass(object, record.passIndex);
-            setUp = hasOwnProperties ? nullptr : &record;
-        }
-        if (bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *bindings, *object.node);
+        if (!ContinuesRun(record)) FinishRun();
+        DrawPass(record);
     }
     FinishRun();
     GetGfxDevice().SetWorldMatrix(Matrix4x4f::kIdentity);
 }
 
-void RenderLoop::FinishRun() {
-    m_Batcher.Flush();
-    const ChannelAssigns* bindings = nullptr;
-    std::optional<int> passIndex;
-    for (const PassRecord* record : m_Hiding) {
-        const RenderObject& object = m_Objects[record->objectIndex];
-        if (std::exchange(passIndex, record->passIndex) != record->passIndex) {
-            m_Batcher.Flush();
-            bindings = SetupPass(object, record->passIndex);
-        }
-        if (bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *bindings, *object.node);
+bool RenderLoop::ContinuesRun(const PassRecord& record) const {
+    const RenderObject& object = m_Objects[record.objectIndex];
+    return m_SetUp && !object.renderer->GetPropertyBlock() && !record.mustDrawAlone &&
+           m_SetUp->passIndex == record.passIndex && m_Objects[m_SetUp->objectIndex].HasSameSetup(object);
+}
+
+void RenderLoop::DrawPass(const PassRecord& record) {
+    const RenderObject& object = m_Objects[record.objectIndex];
+    if (!ContinuesRun(record)) {
+        m_Batcher.Flush();
+        m_Bindings = SetupPass(object, record.passIndex);
+        m_SetUp = object.renderer->GetPropertyBlock() ? nullptr : &record;
     }
+    if (m_Bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *m_Bindings, *object.node);
+}
+
+void RenderLoop::FinishRun() {
+    for (const PassRecord* record : m_Hiding) DrawPass(*record);
     m_Batcher.Flush();
     m_Hiding.clear();
 }

@@ -68,6 +68,9 @@ private:
     static void SortPasses(std::vector<PassRecord>& records, bool isTransparent);
 
     void DrawPasses(std::span<const PassRecord> records);
+    /// Whether it needs the device as the pass before it has left it.
+    bool ContinuesRun(const PassRecord& record) const;
+    void DrawPass(const PassRecord& record);
     /// Ends the draws that share one pass, and lets them hide what comes next.
     void FinishRun();
     const ChannelAssigns* SetupPass(const RenderObject& object, int passIndex);
@@ -78,6 +81,8 @@ private:
     std::vector<RenderObject> m_Objects;
     std::vector<PassRecord> m_Opaque;
     std::vector<PassRecord> m_Transparent;
+    const PassRecord* m_SetUp = nullptr;  ///< Whose pass the device holds, if others may share it.
+    const ChannelAssigns* m_Bindings = nullptr;
     std::vector<const PassRecord*> m_Hiding;  ///< Those of this run.
     uint32_t m_EnabledOptions = 0;            ///< `PassOptions` bits.
     RenderManager::Renderables::const_iterator m_NextRenderable;

@@ -92,6 +92,25 @@ TEST_F(RenderLoopTest, APaperFigureHidesWhatIsDrawnLaterBehindItButNotWhatLiesOn
     EXPECT_LT(countBlue(1, 6), countBlue(0.5f, 6) / 4);
 }
 
+TEST_F(RenderLoopTest, ThePictureOnACardInThePlayersHandStaysWhole) {
+    camera.SetSettings({.backgroundColor = ColorRGBAf::kBlack});
+    Material& paper = Material::CreateMaterial(LoadBuiltinShader("Alpha-Diffuse.shader"));
+    Material& later = CreatePlainMaterial({0, 0, 1, 1});
+    later.SetRenderQueue(4000);
+    auto& eye = *camera.FindComponent<Transform>();
+    const auto hold = [&](Material& material, const Vector3f& position, float size) {
+        AddQuad(material, position, {size, size, 1}).FindComponent<Transform>()->SetParent(&eye);
+    };
+    hold(paper, {0, 0, 0.6f}, 0.5f);
+    hold(later, {0.03f, 0.1f, 0.6f}, 0.2f);
+    // Far from the middle of the level, their places are rounded to different depths.
+    for (int turn = 0; turn < 12; ++turn) {
+        eye.SetLocalTRS({100, 2, 70}, EulerToQuaternion({0.2f, 0.5f * turn, 0}), Vector3f::kOne);
+        engine.RunFrames();
+        EXPECT_GT(std::ranges::count(ReadTarget(), kBlue), 300) << turn;
+    }
+}
+
 TEST_F(RenderLoopTest, QueuesComeInOrderAndAllFirstPassesOfAQueueBeforeItsLaterOnes) {
     // Each draw halves what is there and adds to one channel, so the picture spells out the order.
     const auto add = [&](int queue, const std::string& passes) {
@@ -187,6 +206,28 @@ TEST_F(RenderLoopTest, PaperFiguresAreBatchedAndHideWhatIsDrawnAfterThem) {
 
     EXPECT_EQ(DrawCalls(), 6) << "the far row, the blue wall, the near row: each row once to be seen and once to hide";
     EXPECT_EQ(std::ranges::count(ReadTarget(), ColorRGBA32{0, 255, 0, 255}), 0) << "it is behind the near row";
+}
+
+TEST_F(RenderLoopTest, EachPictureOfARowHidesByItsOwnSolidParts) {
+    Shader& shader = LoadBuiltinShader("Alpha-Diffuse.shader");
+    Material& solid = Material::CreateMaterial(shader);
+    Material& faint = Material::CreateMaterial(shader);
+    faint.SetColor(FastPropertyName("_Color"), {1, 1, 1, 0.5f});
+    Material& shared = Material::CreateMaterial(shader);
+    auto fading = std::make_unique<MaterialPropertyBlock>();
+    fading->Add(FastPropertyName("_Color"), Vector4f{1, 1, 1, 0.5f});
+    // Sprites of a flat game are all equally far away.
+    AddQuad(solid, {-3, 0, 5});
+    AddQuad(faint, {-1, 0, 5});
+    AddQuad(shared, {1, 0, 5}).SetPropertyBlock(std::move(fading));
+    AddQuad(shared, {3, 0, 5});
+    Material& behind = CreatePlainMaterial({0, 1, 0, 1});
+    behind.SetRenderQueue(4000);
+    AddQuad(behind, {0, 0, 6}, {8, 1, 1});
+    engine.RunFrames();
+    std::vector<bool> isHidden;
+    for (int x : {8, 24, 40, 56}) isHidden.push_back(Pixel(x, 32) != kGreen);
+    EXPECT_THAT(isHidden, testing::ElementsAre(true, false, false, true));
 }
 
 TEST_F(RenderLoopTest, OnlySmallMeshesAreBatched) {
