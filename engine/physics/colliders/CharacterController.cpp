@@ -169,8 +169,7 @@ void CharacterController::RideAlong() {
     const Transform* vehicle = FindComponent<Transform>()->GetParent();
     if (!vehicle || !m_HasSettled || m_Vehicle != vehicle) return;
     const Vector3f way = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
-    // On a shorter way it runs into nobody.
-    if (!(Magnitude(way) > m_SkinWidth)) return;
+    if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
     m_Ride = way;
     m_SettledCenter += way;

@@ -139,9 +139,9 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceSto
     }
 }
 
-TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAFastWaggonUntilABeamSweepsThemOff) {
+TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSweepsThemOff) {
     constexpr float kFrame = 1.0f / 30;
-    for (const float speed : {4.0f, 30.0f, 100.0f}) {
+    for (const float speed : {1.0f, 4.0f, 30.0f, 100.0f}) {
         GameObject& waggon = engine.CreateGameObject("Waggon");
         Transform& place = *waggon.FindComponent<Transform>();
         place.SetPosition({0, 9, 0});
