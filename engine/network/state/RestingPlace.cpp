@@ -1,5 +1,6 @@
 #include "engine/network/state/RestingPlace.h"
 
+#include "engine/network/views/NetworkView.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
@@ -29,7 +30,30 @@ Rigidbody* FindSimulatedBody(const Component& observed) {
     return body && !body->IsKinematic() ? body : nullptr;
 }
 
+void CollectParts(const Transform& whole, std::vector<Rigidbody*>& parts) {
+    for (size_t i = 0; i < whole.GetChildCount(); ++i) {
+        const Transform* child = whole.GetChild(i);
+        if (!child || child->FindComponent<NetworkView>()) continue;
+        auto* body = child->FindComponent<Rigidbody>();
+        if (body && !body->IsKinematic()) parts.push_back(body);
+        CollectParts(*child, parts);
+    }
+}
+
 }  // namespace
+
+void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
+    const Vector3f from = body.GetPosition();
+    const Quaternionf turn = rotation * Inverse(body.GetRotation());
+    body.SetPosition(position);
+    body.SetRotation(rotation);
+    std::vector<Rigidbody*> parts;
+    CollectParts(*body.FindComponent<Transform>(), parts);
+    for (Rigidbody* part : parts) {
+        part->SetPosition(position + RotateVectorByQuat(turn, part->GetPosition() - from));
+        part->SetRotation(turn * part->GetRotation());
+    }
+}
 
 BodyMotion RestingPlace::GetGoal(const Component& observed) const {
     const auto* transform = ObjectCast<Transform>(&observed);
@@ -94,8 +118,7 @@ void RestingPlace::BringBack(Component& observed) {
         Magnitude(away) < kTolerance && std::abs(Dot(rotation, body->GetRotation())) > 1 - kTolerance * kTolerance / 2;
     if (!isThere) {
         if (now - m_LastTimeThere < kPatience) return;
-        body->SetPosition(position);
-        body->SetRotation(rotation);
+        PutWithParts(*body, position, rotation);
         body->Sleep();
     } else if (!m_IsAsleep && now - m_ToldTime > kLongestRound) {
         // It has fallen a little since then.

@@ -7,6 +7,7 @@
 namespace vexil {
 
 class Component;
+class Rigidbody;
 
 struct BodyMotion {
     Vector3f position;
@@ -14,6 +15,9 @@ struct BodyMotion {
     Vector3f velocity;
     Vector3f angularVelocity;
 };
+
+/// Takes along the bodies below it in the hierarchy that have no view of their own, such as the wheels of a car.
+void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation);
 
 /// Where the owner of a body or character has it at rest. He does not say so again, so what something else has moved or
 /// held up here alone, such as a hero who passes it closer than on his own screen, must find back by itself.

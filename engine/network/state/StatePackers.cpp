@@ -101,8 +101,7 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, co
             NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * rotation : rotation), sent);
     } else if (serializer.MayApply()) {
         if (!IsAboutAt(body, position, rotation)) {
-            body.SetPosition(position);
-            body.SetRotation(rotation);
+            PutWithParts(body, position, NormalizeQuaternionSafe(rotation));
         }
         body.SetVelocity(velocity);
         body.SetAngularVelocity(angularVelocity);

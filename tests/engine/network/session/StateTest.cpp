@@ -6,6 +6,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/BoxCollider.h"
 #include "engine/physics/colliders/CharacterController.h"
+#include "engine/physics/colliders/SphereCollider.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/lifetime/Levels.h"
@@ -676,6 +677,32 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
         manager.ProcessNetwork();
         Run();
         EXPECT_NEAR(hinge.GetAngle(), 60, 1) << observesBody;
+    }
+}
+
+// Its wheels have no view of their own.
+TEST_F(State, ACarThatIsPutBehindAHouseHasItsWheelsThere) {
+    Remote& server = JoinServer();
+    NetworkView& car = AddView(kServers, "Car");
+    Rigidbody& chassis = *AddComponent<Rigidbody>(*car.GetGameObject());
+    car.SetObserved(&chassis);
+    GameObject& wheel = engine.CreateGameObject("Wheel");
+    Transform& place = *wheel.FindComponent<Transform>();
+    place.SetParent(car.FindComponent<Transform>());
+    place.SetLocalPosition({-1, 0, 0});
+    AddComponent<SphereCollider>(wheel);
+    AddComponent<Rigidbody>(wheel)->SetUseGravity(false);
+    chassis.SetUseGravity(false);
+    AddComponent<HingeJoint>(wheel)->SetConnectedBody(&chassis);
+    GameObject& house = engine.CreateGameObject("House");
+    house.FindComponent<Transform>()->SetLocalPosition({15, 0, 0});
+    AddComponent<BoxCollider>(house)->SetSize({4, 9, 90});
+
+    for (const float x : {30.0f, 0.0f}) {
+        server.Send(Fields().Byte(128).View(kServers).Changes({x, 0, 0, kSame, kSame, kSame, 1}).Bits("000000"));
+        Run(300);
+        EXPECT_NEAR(GetX(car), x, 0.1f);
+        EXPECT_LT(Magnitude(place.GetLocalPosition() - Vector3f(-1, 0, 0)), 0.1f) << x;
     }
 }
 
