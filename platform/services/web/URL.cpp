@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "base/FileSystem.h"
 #include "base/text/Strings.h"
 
 namespace vexil {
@@ -42,6 +43,16 @@ URLWithCredentials SplitOffCredentials(std::string_view url) {
     const std::string_view password = credentials.substr(std::min(user.size() + 1, credentials.size()));
     return {std::string(url).erase(start, at + 1), std::string(user.substr(0, kLongestCredential)),
             std::string(password.substr(0, kLongestCredential))};
+}
+
+std::string EscapeURL(std::string url) {
+    constexpr std::string_view kFilePrefix = "file://";
+    const bool isPath = url.starts_with(kFilePrefix) && IsFileCreated(url.substr(kFilePrefix.size()));
+    const char* special = isPath ? " %#?" : " ";
+    for (size_t at = 0; (at = url.find_first_of(special, at)) != std::string::npos; ++at) {
+        url.replace(at, 1, Format("%%%02X", url[at]));
+    }
+    return url;
 }
 
 std::string GetHost(const std::string& url) {

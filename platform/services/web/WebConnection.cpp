@@ -162,8 +162,7 @@ WebConnection::~WebConnection() {
 
 void WebConnection::Configure(const std::string& url) {
     URLWithCredentials address = SplitOffCredentials(url);
-    // Such as in the name of a folder. libcurl refuses them.
-    for (size_t at; (at = address.url.find(' ')) != std::string::npos;) address.url.replace(at, 1, "%20");
+    address.url = EscapeURL(address.url);
     curl_easy_setopt(m_Transfer, CURLOPT_URL, address.url.c_str());
     m_State.host = GetHost(address.url);
     curl_easy_setopt(m_Transfer, CURLOPT_PROTOCOLS_STR, "http,https,file");

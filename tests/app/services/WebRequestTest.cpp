@@ -230,6 +230,7 @@ TEST(WebRequest, AFastServerGetsItsShareOfAFrame) {
 
     const TemporaryFolder folder;
     EXPECT_EQ(Fetch("file://" + folder.Write("a file", body)), body) << "a file cannot wait";
+    EXPECT_EQ(Fetch("file://" + folder.Write("C# 100%25?", "notes")), "notes");
 }
 
 TEST(WebRequest, AClipSoundsOnceItsDownloadIsComplete) {
