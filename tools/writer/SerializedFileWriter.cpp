@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <stdexcept>
 
 #include "engine/assets/files/StoredLayout.h"
 #include "engine/transfer/TransferFlags.h"
@@ -50,6 +51,11 @@ Bytes SerializedFileWriter::ToBytes() const {
         table.push_back(
             {pathID, static_cast<int32_t>(file.size()), static_cast<int32_t>(object.bytes.size()), object.classID});
         file.insert(file.end(), object.bytes.begin(), object.bytes.end());
+        if (file.size() > INT32_MAX) {
+            throw std::runtime_error(
+                "the assets take over 2 GB, which is more than a game can read. Most of that are "
+                "pictures, at 4 bytes a pixel.");
+        }
     }
 
     const Bytes metadata = MakeMetadata(table);

@@ -146,6 +146,7 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         public static extern float GetStreamProgressForLevel(int index);
 
+        /// <summary>Always 1. Whether a level has come, <see cref="CanStreamedLevelBeLoaded(string)"/> tells.</summary>
         public static float GetStreamProgressForLevel(string name) => GetStreamProgressForLevelByName(name);
 
         [MethodImpl(InternalCall)]
