@@ -222,6 +222,11 @@ uint64_t AudioManager::GetStartClock() {
     return *m_StartClock;
 }
 
+uint64_t AudioManager::GetHoldClock() {
+    if (!m_HoldClock) m_HoldClock = m_System->getDSPClock();
+    return *m_HoldClock;
+}
+
 void AudioManager::EndChannel(const Chime::Channel& channel) {
     if (channel.setEnd(m_System->getDSPClock() + kLongestFarewell) == Chime::kOk) m_EndingChannels.push_back(channel);
 }
@@ -232,6 +237,7 @@ void AudioManager::EndChannelsAt(uint64_t clock) {
 }
 
 void AudioManager::StartScheduledSources() {
+    m_HoldClock.reset();
     // A script may pause the player in mid-frame, as by showing a movie. What it plays is heard when that is over.
     if (m_IsPaused) return m_StartClock.reset();
     const std::unique_lock lock = m_System->lockDSP();
@@ -273,6 +279,7 @@ void AudioManager::SetPause(PlayerState state) {
             m_PausedSources.push_back(current.GetNode());
         }
     }
+    m_HoldClock.reset();
 }
 
 }  // namespace vexil

@@ -84,6 +84,9 @@ public:
 
     /// Where the clock will be when what is played now is to be heard, unless the frame takes longer.
     uint64_t GetStartClock();
+    /// Where it was when a script first held a source in this frame. What has sounded on since then is to go on that
+    /// much later than the others.
+    uint64_t GetHoldClock();
     /// The channel must not be used any more. Until it ends it sounds as it does now, wherever its source goes on to.
     void EndChannel(const Chime::Channel& channel);
     /// Starts, retunes and ends what scripts have asked for since the last time. Those that run after `Update` need
@@ -138,7 +141,8 @@ private:
     std::optional<Chime::SpeakerMode> m_StartedSpeakerMode;
     std::atomic<CHIME_RESULT> m_LastResult = CHIME_RESULT::kOk;
 
-    std::optional<uint64_t> m_StartClock;          ///< Once something has been played since the last start.
+    std::optional<uint64_t> m_StartClock;  ///< Once something has been played since the last start.
+    std::optional<uint64_t> m_HoldClock;
     std::vector<Chime::Channel> m_EndingChannels;  ///< At the next start.
     bool m_IsPaused = false;                       ///< By the player.
     List<AudioSource> m_PlayingSources;            ///< From their first start on, for as long as they are active.

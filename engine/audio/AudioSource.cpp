@@ -219,11 +219,14 @@ void AudioSource::ResumeOneShots() {
 }
 
 void AudioSource::HoldChannels() {
+    AudioManager& manager = GetAudioManager();
+    const std::unique_lock lock = manager.GetSystem().lockDSP();
     // A start that is still to come draws no nearer meanwhile.
     if (!m_Paused && !m_ScheduledNode.IsInList()) {
         uint64_t startClock = 0;
         m_Channel.getDelay(startClock);
-        m_ScheduledDelay = startClock - std::min(GetAudioManager().GetSystem().getDSPClock(), startClock);
+        const uint64_t holdClock = manager.GetHoldClock();
+        m_ScheduledDelay = std::max(startClock, manager.GetSystem().getDSPClock()) - holdClock;
     }
     ForEachChannel([](const Channel& channel) { channel.setPaused(true); });
 }

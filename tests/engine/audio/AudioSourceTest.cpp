@@ -717,6 +717,19 @@ TEST_F(AudioTest, LayersStayTogetherWhenAScriptHoldsOrBendsThem) {
         }
         EXPECT_THAT(Listen(3), Each(0)) << pitch;
     }
+    const auto change = [&](void (*action)(AudioSource&)) {
+        for (AudioSource* layer : layers) {
+            action(*layer);
+            GetAudioManager().GetSystem().getNoSoundOutput()->advance(100);
+        }
+        Listen();
+    };
+    change([](AudioSource& layer) { layer.Pause(); });
+    EXPECT_THAT(Listen(), Each(0)) << "since they are held";
+    change([](AudioSource& layer) { layer.Play(); });
+    Listen();
+    EXPECT_THAT(Listen(3), Each(0));
+    EXPECT_TRUE(layers[0]->IsPlaying() && layers[1]->IsPlaying());
 }
 
 TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
