@@ -168,22 +168,30 @@ void RenderLoop::SortPasses(std::vector<PassRecord>& records, bool isTransparent
 }
 
 void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
+    const Matrix4x4f& view = m_Camera->GetWorldToCameraMatrix();
+    const Vector3f forward = {-view.Get(2, 0), -view.Get(2, 1), -view.Get(2, 2)};
+    const auto getDepth = [&](const PassRecord& record, float side) {
+        const AABB& bounds = m_Objects[record.objectIndex].node->sceneNode->bounds;
+        return Dot(forward, bounds.m_Center) + side * Dot(Abs(forward), bounds.m_Extent);
+    };
     std::optional<int> queue;
     m_SetUp = nullptr;
     for (const PassRecord& record : records) {
         if (std::exchange(queue, record.queue) != record.queue) {
-            FinishRun();
+            FinishHiding();
             DrawRenderables(record.queue);
             m_SetUp = nullptr;
         }
         if (record.onlyHides) {
             m_Hiding.push_back(&record);
+            m_HidingFrom = std::min(m_HidingFrom, getDepth(record, -1));
             continue;
         }
-        if (!ContinuesRun(record)) FinishRun();
+        const bool reachesBehind = record.isLaterPass || getDepth(record, 1) > m_HidingFrom;
+        if (reachesBehind && !ContinuesRun(record)) FinishHiding();
         DrawPass(record);
     }
-    FinishRun();
+    FinishHiding();
     GetGfxDevice().SetWorldMatrix(Matrix4x4f::kIdentity);
 }
 
@@ -203,10 +211,12 @@ void RenderLoop::DrawPass(const PassRecord& record) {
     if (m_Bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *m_Bindings, *object.node);
 }
 
-void RenderLoop::FinishRun() {
+void RenderLoop::FinishHiding() {
+    std::ranges::sort(m_Hiding, {}, &PassRecord::material);
     for (const PassRecord* record : m_Hiding) DrawPass(*record);
     m_Batcher.Flush();
     m_Hiding.clear();
+    m_HidingFrom = kInfinity;
 }
 
 const ChannelAssigns* RenderLoop::SetupPass(const RenderObject& object, int passIndex) {

@@ -59,7 +59,7 @@ private:
         int passIndex;
         float distance;  ///< Only its order means anything.
         uint32_t objectIndex;
-        bool onlyHides;      ///< A later pass without colour, which can wait for the end of its run.
+        bool onlyHides;      ///< A later pass without colour, which can wait until something reaches behind it.
         bool mustDrawAlone;  ///< Batching some passes of an object and not others would make them fight over depth.
     };
 
@@ -71,8 +71,8 @@ private:
     /// Whether it needs the device as the pass before it has left it.
     bool ContinuesRun(const PassRecord& record) const;
     void DrawPass(const PassRecord& record);
-    /// Ends the draws that share one pass, and lets them hide what comes next.
-    void FinishRun();
+    /// Lets what has been drawn hide what comes next.
+    void FinishHiding();
     const ChannelAssigns* SetupPass(const RenderObject& object, int passIndex);
     /// Draws the renderables up to and including that queue which have not been drawn yet.
     void DrawRenderables(int lastQueue);
@@ -83,7 +83,8 @@ private:
     std::vector<PassRecord> m_Transparent;
     const PassRecord* m_SetUp = nullptr;  ///< Whose pass the device holds, if others may share it.
     const ChannelAssigns* m_Bindings = nullptr;
-    std::vector<const PassRecord*> m_Hiding;  ///< Those of this run.
+    std::vector<const PassRecord*> m_Hiding;  ///< Those that wait.
+    float m_HidingFrom = kInfinity;           ///< The least depth that they reach.
     uint32_t m_EnabledOptions = 0;            ///< `PassOptions` bits.
     RenderManager::Renderables::const_iterator m_NextRenderable;
     DynamicBatcher m_Batcher;

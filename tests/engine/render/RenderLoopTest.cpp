@@ -204,8 +204,19 @@ TEST_F(RenderLoopTest, PaperFiguresAreBatchedAndHideWhatIsDrawnAfterThem) {
     later.SetRenderQueue(4000);
     AddQuad(later, {2, 0, 6}, {0.5f, 0.5f, 1});
 
-    EXPECT_EQ(DrawCalls(), 6) << "the far row, the blue wall, the near row: each row once to be seen and once to hide";
+    EXPECT_EQ(DrawCalls(), 5) << "the far row, the blue wall, the near row; both rows to hide; what they hide";
     EXPECT_EQ(std::ranges::count(ReadTarget(), ColorRGBA32{0, 255, 0, 255}), 0) << "it is behind the near row";
+}
+
+TEST_F(RenderLoopTest, LayersOfPaperHideTogetherUnlessOneReachesBehindAnother) {
+    Shader& shader = LoadBuiltinShader("Alpha-Diffuse.shader");
+    Material* const papers[] = {&Material::CreateMaterial(shader), &Material::CreateMaterial(shader)};
+    std::vector<Transform*> layers;
+    for (int i = 0; i < 6; ++i)
+        layers.push_back(AddQuad(*papers[i % 2], {0, 0, 10.0f - i}, {3, 3, 1}).FindComponent<Transform>());
+    EXPECT_EQ(DrawCalls(), 6 + 2);
+    for (Transform* layer : layers) layer->SetLocalEulerAngles({0, 60, 0});
+    EXPECT_EQ(DrawCalls(), 6 + 6);
 }
 
 TEST_F(RenderLoopTest, EachPictureOfARowHidesByItsOwnSolidParts) {
