@@ -584,6 +584,7 @@ TEST_F(Bodies, AFastKartThatAScriptDrivesDoesNotGetThroughAWall) {
     for (const auto [heading, speed, stop, inFixedSteps, frame] : {
              Drive{1.4f, 15, 18.6f, false, 1 / 60.0},
              Drive{1.6f, 15, 18.6f, false, 1 / 60.0},
+             Drive{0.8f, 25, 18.8f, false, 1 / 30.0},
              Drive{0.1f, 50, 19, true, 1 / 30.0},
              Drive{1.6f, 50, 18.6f, true, 1 / 30.0},
          }) {
