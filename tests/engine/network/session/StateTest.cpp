@@ -680,30 +680,58 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
     }
 }
 
-// Its wheels have no view of their own.
-TEST_F(State, ACarThatIsPutBehindAHouseHasItsWheelsThere) {
+// Its wheels have no view of their own, but its trailer has, and is told of first.
+TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     Remote& server = JoinServer();
     NetworkView& car = AddView(kServers, "Car");
-    Rigidbody& chassis = *AddComponent<Rigidbody>(*car.GetGameObject());
+    Transform& whole = *car.FindComponent<Transform>();
+    const auto addBody = [](GameObject& part) -> Rigidbody& {
+        AddComponent<SphereCollider>(part)->SetRadius(0.4f);
+        Rigidbody& body = *AddComponent<Rigidbody>(part);
+        body.SetUseGravity(false);
+        return body;
+    };
+    Rigidbody& chassis = addBody(*car.GetGameObject());
     car.SetObserved(&chassis);
+    NetworkView& trailer = AddView(NetworkViewID::Scene(3), "Trailer", &whole);
+    trailer.SetObserved(&addBody(*trailer.GetGameObject()));
     GameObject& wheel = engine.CreateGameObject("Wheel");
-    Transform& place = *wheel.FindComponent<Transform>();
-    place.SetParent(car.FindComponent<Transform>());
-    place.SetLocalPosition({-1, 0, 0});
-    AddComponent<SphereCollider>(wheel);
-    AddComponent<Rigidbody>(wheel)->SetUseGravity(false);
-    chassis.SetUseGravity(false);
+    GameObject& seat = engine.CreateGameObject("Seat");
+    const std::pair<Transform*, Vector3f> parts[] = {{trailer.FindComponent<Transform>(), {0, 0, -3}},
+                                                     {wheel.FindComponent<Transform>(), {-1, 0, 0}},
+                                                     {seat.FindComponent<Transform>(), {0, 1, 0}}};
+    for (const auto& [part, place] : parts) {
+        part->SetParent(&whole);
+        part->SetLocalPosition(place);
+    }
+    addBody(wheel);
     AddComponent<HingeJoint>(wheel)->SetConnectedBody(&chassis);
+    addBody(seat).SetKinematic(true);
     GameObject& house = engine.CreateGameObject("House");
     house.FindComponent<Transform>()->SetLocalPosition({15, 0, 0});
     AddComponent<BoxCollider>(house)->SetSize({4, 9, 90});
 
-    for (const float x : {30.0f, 0.0f}) {
-        server.Send(Fields().Byte(128).View(kServers).Changes({x, 0, 0, kSame, kSame, kSame, 1}).Bits("000000"));
-        Run(300);
-        EXPECT_NEAR(GetX(car), x, 0.1f);
-        EXPECT_LT(Magnitude(place.GetLocalPosition() - Vector3f(-1, 0, 0)), 0.1f) << x;
+    const float half = std::sqrt(0.5f);
+    const auto tell = [&](const NetworkView& view, float x, float turn, float speed) {
+        Fields state = Fields().Byte(128).View(view.GetViewID()).Changes({x, 0, 0, kSame, turn, kSame, half});
+        server.Send(state.Changes({speed, kSame, kSame}).Bits("000"));
+    };
+    for (const auto& [x, turn, trailersX] : {std::tuple{30.0f, half, 27.0f}, {0.0f, -half, 3.0f}}) {
+        tell(trailer, trailersX, turn, 0);
+        tell(car, x, turn, 0);
+        for (const int milliseconds : {50, 300}) {
+            Run(milliseconds);
+            EXPECT_NEAR(GetX(car), x, 0.1f);
+            for (const auto& [part, place] : parts) {
+                EXPECT_LT(Magnitude(part->GetLocalPosition() - place), 0.1f) << part->GetName() << x;
+                EXPECT_GT(std::abs(part->GetLocalRotation().w), 0.999f) << part->GetName() << x;
+            }
+        }
     }
+
+    tell(car, 30, half, 10);
+    Run(100);
+    EXPECT_LT(Magnitude(seat.FindComponent<Transform>()->GetLocalPosition() - Vector3f::kYAxis), 0.01f) << "driving";
 }
 
 TEST_F(State, WhatACallReleasesFallsFromWhereItWasHeld) {
