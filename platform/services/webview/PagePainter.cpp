@@ -1,5 +1,7 @@
 #include "platform/services/webview/PagePainter.h"
 
+#include <litehtml/el_table.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -48,7 +50,42 @@ Rectf ToRect(const litehtml::position& box) {
             static_cast<float>(box.height)};
 }
 
+/// A table of data that is wider than its contents. Left to itself, litehtml gives all the room that is left to the
+/// last column, or to the only one with more than a word in a cell.
+class Table final : public litehtml::el_table {
+public:
+    using el_table::el_table;
+
+    int render(int x, int y, int maxWidth, bool isSecondPass) override {
+        const int width = el_table::render(x, y, maxWidth, isSecondPass);
+        const int count = m_grid ? m_grid->cols_count() : 0;
+        int taken = 0;
+        int wanted = 0;
+        for (int i = 0; i < count; ++i) {
+            const litehtml::table_column& column = m_grid->column(i);
+            if (!column.css_width.is_predefined()) return width;
+            taken += column.width;
+            wanted += column.max_width;
+        }
+        // Tables that hold others lay out a page, and each would double the time that those within it take.
+        if (taken <= wanted || wanted == 0 || select_all("table").size() > 1) return width;
+
+        for (int i = 0; i < count; ++i) {
+            litehtml::table_column& column = m_grid->column(i);
+            column.css_width.set_value(100.0f * column.max_width / wanted, litehtml::css_units_percentage);
+        }
+        const int evenWidth = el_table::render(x, y, maxWidth, isSecondPass);
+        for (int i = 0; i < count; ++i) m_grid->column(i).css_width.predef(0);
+        return evenWidth;
+    }
+};
+
 }  // namespace
+
+litehtml::element::ptr PagePainter::create_element(Text tag, const litehtml::string_map&,
+                                                   const litehtml::document::ptr& document) {
+    return std::string_view(tag) == "table" ? std::make_shared<Table>(document) : nullptr;
+}
 
 // Text
 

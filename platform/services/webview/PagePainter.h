@@ -49,13 +49,12 @@ private:
     void get_media_features(litehtml::media_features& media) const override;
     void get_language(std::string& language, std::string&) const override { language = "en"; }
 
-    // A title, a cursor and elements of the host's own have no place in the view.
+    // A title and a cursor have no place in the view.
     void set_caption(Text) override {}
     void set_cursor(Text) override {}
     void link(const litehtml::document::ptr&, const litehtml::element::ptr&) override {}
-    litehtml::element::ptr create_element(Text, const litehtml::string_map&, const litehtml::document::ptr&) override {
-        return nullptr;
-    }
+    litehtml::element::ptr create_element(Text tag, const litehtml::string_map&,
+                                          const litehtml::document::ptr& document) override;
 
     std::string Resolve(const std::string& link, Text baseURL) const;
     const Canvas* FindPicture(const std::string& source, Text baseURL);
