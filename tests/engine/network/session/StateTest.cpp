@@ -669,7 +669,9 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
         hinge.SetUseLimits(true);
         hinge.SetLimits({.min = 0, .max = 90});
 
-        Fields state = Fields().Byte(128).View(door.GetViewID()).Changes({kSame, kSame, kSame, kSame, 0.5f, kSame});
+        // A call has put it into its frame.
+        SetX(door, 5);
+        Fields state = Fields().Byte(128).View(door.GetViewID()).Changes({5, kSame, kSame, kSame, 0.5f, kSame});
         state.Changes({std::sqrt(0.75f)});
         observesBody ? state.Bits("000000") : state.Changes({1, 1, 1});
         server.Send(state);
@@ -677,6 +679,7 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
         manager.ProcessNetwork();
         Run();
         EXPECT_NEAR(hinge.GetAngle(), 60, 1) << observesBody;
+        EXPECT_NEAR(GetX(door), 5, 0.1f) << observesBody;
     }
 }
 
@@ -716,18 +719,24 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
         Fields state = Fields().Byte(128).View(view.GetViewID()).Changes({x, 0, 0, kSame, turn, kSame, half});
         server.Send(state.Changes({speed, kSame, kSame}).Bits("000"));
     };
+    const auto expectAllAt = [&](float x, const char* when) {
+        EXPECT_NEAR(GetX(car), x, 0.1f) << when;
+        for (const auto& [part, place] : parts) {
+            EXPECT_LT(Magnitude(part->GetLocalPosition() - place), 0.1f) << part->GetName() << x << when;
+            EXPECT_GT(std::abs(part->GetLocalRotation().w), 0.999f) << part->GetName() << x << when;
+        }
+    };
     for (const auto& [x, turn, trailersX] : {std::tuple{30.0f, half, 27.0f}, {0.0f, -half, 3.0f}}) {
         tell(trailer, trailersX, turn, 0);
         tell(car, x, turn, 0);
-        for (const int milliseconds : {50, 300}) {
-            Run(milliseconds);
-            EXPECT_NEAR(GetX(car), x, 0.1f);
-            for (const auto& [part, place] : parts) {
-                EXPECT_LT(Magnitude(part->GetLocalPosition() - place), 0.1f) << part->GetName() << x;
-                EXPECT_GT(std::abs(part->GetLocalRotation().w), 0.999f) << part->GetName() << x;
-            }
-        }
+        Run(50);
+        expectAllAt(x, " at once");
+        Run(300);
+        expectAllAt(x, " for good");
     }
+    whole.SetPosition({30, 0, 0});
+    Run(1500);
+    expectAllAt(0, " as its owner has it there");
 
     tell(car, 30, half, 10);
     Run(100);
