@@ -117,26 +117,31 @@ void Body::noteTurn(const PhPose& formerPose) {
     }
     const int lastTurnedBack = turnHold.stepsLeft > 0 ? turnHold.turnedBack : 0;
     const auto heldAxes = static_cast<uint8_t>(turnedBack & lastTurnedBack);
-    if (hasJoint) loseSpinOnHinges(heldAxes);
+    if (hasJoint) loseUndoneSpin(heldAxes);
     turnHold = {.axes = hasJoint ? uint8_t{0} : heldAxes, .turnedBack = turnedBack, .stepsLeft = kStepsHeld};
     sendFrozenTurns();
 }
 
-/// What hangs on joints gives way to its neighbours. But of the turns that a script undoes, those about a hinge are its
-/// own, and it must not go on with them unseen: the wheel below a rider is driven against him.
-void Body::loseSpinOnHinges(uint8_t undoneAxes) {
+/// What hangs on joints gives way to heavier neighbours, as a turret does to its hull. But of the turns that a script
+/// undoes, those about a hinge are its own. Did it go on with them unseen, a wheel would be driven against its rider,
+/// and roll aside below him.
+void Body::loseUndoneSpin(uint8_t undoneAxes) {
     PhVec3 undone;
     for (int axis = 0; axis < 3; ++axis) undone[axis] = undoneAxes & 1 << axis ? step.velocity.angular[axis] : 0;
     if (undone.isZero()) return;
-    PhVec3 remaining = undone;
+    PhVec3 shared = undone;
+    bool isHeaviest = true;
     for (const FwInteraction* interaction : getInteractions()) {
         if (interaction->getType() != InteractionType::kJoint) continue;
         const Joint& joint = jointOf(*interaction);
+        const Body* other = joint.getOtherBody(*this);
+        isHeaviest &= other && !other->isKinematic() && other->inverseMass.mass > inverseMass.mass;
         if (joint.getType() != PhJointType::kRevolute) continue;
         const PhVec3 hinge = joint.getWorldFrame(0).axis;
-        remaining -= hinge * dot(remaining, hinge);
+        shared -= hinge * dot(shared, hinge);
     }
-    setAtomVelocity({step.velocity.linear, step.velocity.angular - undone + remaining});
+    if (isHeaviest) shared = {};
+    setAtomVelocity({step.velocity.linear, step.velocity.angular - undone + shared});
 }
 
 /// Whether physics has pushed it straight back from where a script moves it on. A slope pushes up or down as well. Who

@@ -274,7 +274,7 @@ private:
     void teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position);
     /// To be called before a step of a dynamic body that a script has turned, with the atom's pose before that.
     void noteTurn(const PhPose& formerPose);
-    void loseSpinOnHinges(uint8_t undoneAxes);
+    void loseUndoneSpin(uint8_t undoneAxes);
     bool runsIntoObstacle(const PhPose& formerPose) const;
     void judgePuts();  ///< See `Hold`.
     /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see

@@ -464,6 +464,18 @@ TEST_F(HingeJointTest, AScriptBalancesARiderOnADrivenWheel) {
         engine.RunFrames(100, 0.02);
         EXPECT_NEAR(rider.transform.GetPosition().z - start, 2 * kTurnsPerSecond * ph::kPi, 0.1f) << isChild;
         EXPECT_NEAR(rider.transform.GetPosition().y, kHeight, 0.1f) << isChild;
+
+        // He steers in a circle.
+        constexpr int kSteps = 400;
+        const Vector3f place = rider.transform.GetPosition();
+        int step = 0;
+        engine.steps.fixedStep = [&] {
+            rider.transform.SetRotation(AngleAxis(2 * ph::kPi * ++step / kSteps, Vector3f::kYAxis));
+        };
+        engine.RunFrames(kSteps / 2, 0.02);
+        EXPECT_NEAR(rider.transform.GetPosition().x - place.x, 8 * kTurnsPerSecond, 0.5f) << isChild;
+        engine.RunFrames(kSteps / 2, 0.02);
+        EXPECT_LT(Magnitude(rider.transform.GetPosition() - place), 0.5f) << isChild;
         engine.steps = {};
         rider.gameObject.DeactivateComponents();
         wheel.gameObject.DeactivateComponents();
