@@ -14,7 +14,7 @@ namespace vexil {
 namespace {
 
 /// Both sides of a flat box.
-std::unique_ptr<PhysicsMesh> CookSheet(const Vector3f& halfExtents) {
+bool CookSheet(const Vector3f& halfExtents, ph::PhStream& cooked) {
     ph::PhVec3 corner = ToPhysics(halfExtents);
     const int across = ph::largestAxis(-corner);
     corner[across] = 0;
@@ -22,8 +22,12 @@ std::unique_ptr<PhysicsMesh> CookSheet(const Vector3f& halfExtents) {
     next[(across + 1) % 3] *= -1;
     const ph::PhVec3 corners[] = {corner, next, -corner, -next};
     constexpr ph::TriangleIndices kTriangles[] = {{0, 1, 2}, {0, 2, 3}, {0, 2, 1}, {0, 3, 2}};
+    return ph::CookTriangleMeshToStream({ph::PhSimpleTriangleMesh::of(corners, kTriangles)}, cooked);
+}
+
+std::unique_ptr<PhysicsMesh> CreateSheet(const Vector3f& halfExtents) {
     ph::MemoryStream cooked;
-    if (!ph::CookTriangleMeshToStream({ph::PhSimpleTriangleMesh::of(corners, kTriangles)}, cooked)) return nullptr;
+    if (!CookSheet(halfExtents, cooked)) return nullptr;
     ph::PhPhysicsSDK& sdk = GetPhysicsManager().GetScene().getPhysicsSDK();
     return std::make_unique<PhysicsMesh>(sdk, sdk.createTriangleMesh(cooked), nullptr);
 }
@@ -58,7 +62,7 @@ bool BoxCollider::IsSheet(const Vector3f& halfExtents) const {
 
 void BoxCollider::CreateShapeOfScale(const Vector3f& scale) {
     m_HalfExtents = GetHalfExtents(scale);
-    m_Sheet = IsSheet(m_HalfExtents) ? CookSheet(m_HalfExtents) : nullptr;
+    m_Sheet = IsSheet(m_HalfExtents) ? CreateSheet(m_HalfExtents) : nullptr;
     if (m_Sheet) {
         ph::PhTriangleMeshShapeDesc desc(m_Sheet->GetTriangleMesh());
         CreateShape(desc);
@@ -69,15 +73,17 @@ void BoxCollider::CreateShapeOfScale(const Vector3f& scale) {
 }
 
 bool BoxCollider::CanResizeShape(const Vector3f& scale) const {
-    // A turn alone changes the scale by its rounding.
-    constexpr float kRelativeTolerance = 1e-5f;
-    const Vector3f halfExtents = GetHalfExtents(scale);
-    if (IsSheet(halfExtents) != (m_Sheet != nullptr)) return false;
-    return !m_Sheet || Magnitude(halfExtents - m_HalfExtents) <= kRelativeTolerance * Magnitude(halfExtents);
+    return IsSheet(GetHalfExtents(scale)) == (m_Sheet != nullptr);
 }
 
 void BoxCollider::ResizeShape(ph::PhShape& shape, const Vector3f& scale) const {
-    if (!m_Sheet) shape.is<ph::PhBoxShape>()->setDimensions(ToPhysics(GetHalfExtents(scale)));
+    const Vector3f halfExtents = GetHalfExtents(scale);
+    if (!m_Sheet) return shape.is<ph::PhBoxShape>()->setDimensions(ToPhysics(halfExtents));
+    // A turn alone changes the scale by its rounding, which is no reason to cook.
+    constexpr float kRelativeTolerance = 1e-5f;
+    if (Magnitude(halfExtents - m_HalfExtents) <= kRelativeTolerance * Magnitude(halfExtents)) return;
+    ph::MemoryStream cooked;
+    if (CookSheet(halfExtents, cooked) && m_Sheet->GetTriangleMesh()->load(cooked)) m_HalfExtents = halfExtents;
 }
 
 }  // namespace vexil

@@ -36,7 +36,7 @@ private:
 
     // What the shape was made from. The sheet is null for a box.
     std::unique_ptr<PhysicsMesh> m_Sheet;
-    Vector3f m_HalfExtents;
+    mutable Vector3f m_HalfExtents;
 };
 
 }  // namespace vexil

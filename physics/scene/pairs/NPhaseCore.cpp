@@ -152,6 +152,10 @@ ActorPair& NPhaseCore::findOrCreateActorPair(RbActor& a, RbActor& b) {
         ActorPair& pair = static_cast<ShapeInstancePair*>(interaction)->getActorPair();
         if (pair.involves(a) && pair.involves(b)) return pair;
     }
+    // One that has just lost its last shape pair, as when a mesh is given other data, has yet to report that.
+    for (ActorPair* pair : reportQueue.all()) {
+        if (pair->involves(a) && pair->involves(b)) return *pair;
+    }
     return *pools.actorPairs.construct(a, b);
 }
 

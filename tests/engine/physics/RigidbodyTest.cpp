@@ -1419,6 +1419,20 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
     EXPECT_NEAR(std::atan2(-place.z, place.x), 1, 0.15f);
 }
 
+TEST_F(Colliders, WhatLiesOnAFlatFloorHitsItOnceThoughTheFloorGrows) {
+    Thing floor = Add<BoxCollider>("Floor", {}, Motion::kStatic);
+    static_cast<BoxCollider&>(floor.collider).SetSize({1, 0, 1});
+    Thing crate = Add<BoxCollider>("Crate", {0, 0.5f, 0}, Motion::kDynamic);
+    for (float width = 2; width < 8; width += 0.5f) {
+        floor.transform.SetLocalScale({width, 1, width});
+        Step();
+    }
+    EXPECT_THAT(crate.witness.Take(), ElementsAre("OnCollisionEnter Floor"));
+    Thing marble = Add("Marble", {3.5f, 0.5f, 0}, Motion::kDynamic);
+    Step(5);
+    EXPECT_THAT(marble.witness.Take(), ElementsAre("OnCollisionEnter Floor"));
+}
+
 using Rays = PhysicsFixture;
 
 TEST_F(Rays, HitTheNearestColliderOfTheMaskedLayersAtItsScaledSize) {
