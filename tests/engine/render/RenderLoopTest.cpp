@@ -219,6 +219,17 @@ TEST_F(RenderLoopTest, LayersOfPaperHideTogetherUnlessOneReachesBehindAnother) {
     EXPECT_EQ(DrawCalls(), 6 + 6);
 }
 
+TEST_F(RenderLoopTest, APassFindsTheDepthThatTheOneBeforeItHasWritten) {
+    Shader& shader = CreateShader(R"(Shader "Outlined" { SubShader {
+        Tags { Queue = Transparent }
+        Pass { ZWrite Off Color (1, 0, 0, 1) }
+        Pass { ColorMask 0 }
+        Pass { ZTest Equal Color (0, 1, 0, 1) }
+    } })");
+    AddQuad(Material::CreateMaterial(shader), {0, 0, 5});
+    EXPECT_EQ(RenderCentre(), kGreen);
+}
+
 TEST_F(RenderLoopTest, EachPictureOfARowHidesByItsOwnSolidParts) {
     Shader& shader = LoadBuiltinShader("Alpha-Diffuse.shader");
     Material& solid = Material::CreateMaterial(shader);
