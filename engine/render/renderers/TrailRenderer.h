@@ -20,6 +20,11 @@ public:
 
     /// Destroys the game object once a trail has been there and has faded.
     void SetAutodestruct(bool autodestruct) { m_Autodestruct = autodestruct; }
+    /// The trail starts at its object.
+    void SetWidths(float start, float end) {
+        m_StartWidth = start;
+        m_EndWidth = end;
+    }
     size_t GetPointCount() const { return m_Points.size(); }
 
     void Render(int subMeshIndex, const ChannelAssigns& bindings) override;

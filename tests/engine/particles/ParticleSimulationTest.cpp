@@ -108,6 +108,7 @@ TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLive) {
 
 TEST_F(ParticleSimulation, AnEmitterInMotionLeavesNoGapsAlsoWhileAClipChangesIt) {
     settings.minEmission = settings.maxEmission = 100;
+    settings.worldVelocity = {0, 50, 0};
     emitter.SetEllipsoid({}, 0);
     engine.RunFrames();
     for (int frame = 0; frame < 3; ++frame) {
@@ -118,6 +119,9 @@ TEST_F(ParticleSimulation, AnEmitterInMotionLeavesNoGapsAlsoWhileAClipChangesIt)
         const auto [first, last] = std::ranges::minmax(particles, {}, [](const Particle& p) { return p.position.x; });
         EXPECT_NEAR(first.position.x, 10 * frame, 3);
         EXPECT_NEAR(last.position.x, 10 * (frame + 1), 3);
+        const auto [low, high] = std::ranges::minmax(particles, {}, [](const Particle& p) { return p.position.y; });
+        EXPECT_NEAR(low.position.y, 0, 3);
+        EXPECT_NEAR(high.position.y, 10, 3);
     }
 }
 

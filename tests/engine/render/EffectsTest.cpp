@@ -204,14 +204,16 @@ TEST_F(Effects, ATrailBeginsAtItsObject) {
 TEST_F(Effects, ATrailFollowsItsObjectAgesAndTakesTheObjectAlong) {
     TrailRenderer& trail = SpawnRenderer<TrailRenderer>();
     trail.SetAutodestruct(true);
+    trail.SetWidths(1, 0.25f);
     const PPtr<GameObject> owner = trail.GetGameObject();
     for (int frame = 0; frame < 40; ++frame) {
         trail.FindComponent<Transform>()->SetPosition({-1.2f + 0.06f * static_cast<float>(frame), 0, 4});
         engine.RunFrames();
     }
     EXPECT_EQ(trail.GetPointCount(), 20u) << "every second step passes the least distance";
-    EXPECT_EQ(Pixel(38, 32), kWhite);
-    EXPECT_LT(Pixel(23, 32).a, 100) << "the tail fades";
+    EXPECT_EQ(Pixel(38, 34), kWhite);
+    EXPECT_EQ(Pixel(26, 34), kBlack) << "the tail is thin";
+    EXPECT_LT(Pixel(23, 32).a, 100) << "and fades";
 
     engine.RunFrames(16, 0.25);
     EXPECT_EQ(trail.GetPointCount(), 20u);

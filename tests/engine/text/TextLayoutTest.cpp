@@ -169,7 +169,8 @@ TEST_F(TextLayout, APointFindsTheCursorThatLiesThere) {
     EXPECT_EQ(corner.GetCursorPosition(rect, 1), (Vector2f{127, 97}));
 }
 
-TEST_F(TextLayout, ALabelIsBuiltOnceAndDroppedAfterSixUnusedFrames) {
+TEST_F(TextLayout, ALabelIsBuiltOnceForEachFontAndDroppedAfterSixUnusedFrames) {
+    const Font& otherFont = CreateTestFont();
     engine.steps.afterUpdate = TextMeshGenerator2::GarbageCollect;
     const auto countMeshes = [] { return Object::FindObjectsOfClass(ClassID::kMesh).size(); };
     const size_t otherMeshes = countMeshes();
@@ -177,11 +178,12 @@ TEST_F(TextLayout, ALabelIsBuiltOnceAndDroppedAfterSixUnusedFrames) {
         engine.RunFrames();
         TextMeshGenerator2::Get(u"Score", &font, {.anchor = TextAnchor::kLowerLeft, .fontOverride = {.style = 1}});
         TextMeshGenerator2::Get(u"Score", &font, {.anchor = TextAnchor::kDontCare});
+        TextMeshGenerator2::Get(u"Score", &otherFont, {.anchor = TextAnchor::kDontCare});
     }
     EXPECT_EQ(engine.log.Count(Font::kOverrideMessage), 1);
 
     engine.RunFrames(5);
-    EXPECT_EQ(countMeshes(), otherMeshes + 1);
+    EXPECT_EQ(countMeshes(), otherMeshes + 2);
     engine.RunFrames(1);
     EXPECT_EQ(countMeshes(), otherMeshes);
 }
