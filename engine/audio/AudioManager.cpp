@@ -279,7 +279,6 @@ void AudioManager::SetPause(PlayerState state) {
             m_PausedSources.push_back(current.GetNode());
         }
     }
-    m_HoldClock.reset();
 }
 
 }  // namespace vexil
