@@ -213,10 +213,11 @@ TEST_F(RenderLoopTest, LayersOfPaperHideTogetherUnlessOneReachesBehindAnother) {
     Material* const papers[] = {&Material::CreateMaterial(shader), &Material::CreateMaterial(shader)};
     std::vector<Transform*> layers;
     for (int i = 0; i < 6; ++i)
-        layers.push_back(AddQuad(*papers[i % 2], {0, 0, 10.0f - i}, {3, 3, 1}).FindComponent<Transform>());
-    EXPECT_EQ(DrawCalls(), 6 + 2);
-    for (Transform* layer : layers) layer->SetLocalEulerAngles({0, 60, 0});
-    EXPECT_EQ(DrawCalls(), 6 + 6);
+        layers.push_back(AddQuad(*papers[i % 2], {0, 0, 15.0f - 2 * i}, {3, 3, 1}).FindComponent<Transform>());
+    for (const auto& [turn, hidingDraws] : {std::pair{60.0f, 6}, {0.0f, 2}}) {
+        for (Transform* layer : layers) layer->SetLocalEulerAngles({0, turn, 0});
+        EXPECT_EQ(DrawCalls(), 6 + hidingDraws) << turn;
+    }
 }
 
 TEST_F(RenderLoopTest, APassFindsTheDepthThatTheOneBeforeItHasWritten) {
