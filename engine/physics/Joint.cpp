@@ -94,7 +94,7 @@ float Joint::ToImpulse(float force, float stepSeconds) {
 }
 
 void Joint::QueueRefresh() {
-    if (m_IsAwake && !m_IsBroken) GetPhysicsManager().QueueJointRefresh(m_RefreshNode);
+    if (m_IsAwake && !m_IsBroken && !m_RefreshNode.IsInList()) GetPhysicsManager().QueueJointRefresh(m_RefreshNode);
 }
 
 void Joint::Refresh(float stepSeconds) {
@@ -155,6 +155,7 @@ void Joint::Describe(ph::PhJointDesc& desc) const {
 
 void Joint::Recreate() {
     ReleasePhysicsJoint();
+    m_RefreshNode.RemoveFromList();
     QueueRefresh();
 }
 

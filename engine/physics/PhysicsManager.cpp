@@ -234,10 +234,10 @@ void PhysicsManager::LetCopiesFollowOwners() {
     }
 }
 
-void PhysicsManager::MakeJoints() {
-    if (m_JointsToRefresh.empty()) return;
+void PhysicsManager::MakeNewJoints() {
+    if (m_NewJoints.empty()) return;
     ReadBodies();
-    RefreshJoints(GetTimeManager().GetFixedDeltaTime());
+    RefreshNewJoints(GetTimeManager().GetFixedDeltaTime());
 }
 
 void PhysicsManager::BeforeRendererUpdate() {
@@ -263,7 +263,12 @@ void PhysicsManager::RefreshJoints(float stepSeconds) {
             if (Joint* component = Joint::FromPhysicsJoint(*joint)) component->QueueRefresh();
         }
     }
-    while (!m_JointsToRefresh.empty()) m_JointsToRefresh.front().Refresh(stepSeconds);
+    NoteNewJoints();
+    RefreshNewJoints(stepSeconds);
+}
+
+void PhysicsManager::RefreshNewJoints(float stepSeconds) {
+    while (!m_NewJoints.empty()) m_NewJoints.front().Refresh(stepSeconds);
 }
 
 void PhysicsManager::WriteTransforms(float fraction) {

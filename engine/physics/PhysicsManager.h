@@ -57,9 +57,10 @@ public:
     void UpdateAfterAnimation() override;
     /// Moves those that were told to follow their owner since. Seen where he has them, they would flicker on each lift.
     void LetCopiesFollowOwners();
-    /// Makes those that wait for the next step, before somebody moves their bodies: a joint's position of rest is how
-    /// they stand then.
-    void MakeJoints();
+    /// A joint's position of rest is how its bodies stand when it is made, which otherwise waits for the next step. For
+    /// those that wait now, `MakeNewJoints` does it before somebody moves their bodies.
+    void NoteNewJoints() { m_NewJoints.append(m_JointsToRefresh); }
+    void MakeNewJoints();
     void BeforeRendererUpdate() override;
     /// Starts the next level with a new scene, so that it plays the same whatever came before it.
     void AfterWorldDestroyed() override;
@@ -122,6 +123,7 @@ private:
     void ReadMovedTransforms();
     void ReadBodies();
     void RefreshJoints(float stepSeconds);
+    void RefreshNewJoints(float stepSeconds);
     void WriteTransforms(float fraction);
 
     Vector3f m_Gravity{0, -9.81f, 0};
@@ -147,6 +149,7 @@ private:
     MoveClock m_MoveClock;
     List<CharacterController> m_Characters;
     List<Joint> m_JointsToRefresh;
+    List<Joint> m_NewJoints;
     float m_JointStepSeconds = 0;  ///< The step that the joints have turned their forces into impulses for.
     bool m_IsWritingTransforms = false;
     float m_SmoothedDeltaTime = 0;

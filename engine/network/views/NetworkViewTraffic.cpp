@@ -129,7 +129,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     serializer.SetMayApply(mayApply);
 
     // A door that stands open must still close for whoever has just been given it.
-    GetPhysicsManager().MakeJoints();
+    GetPhysicsManager().MakeNewJoints();
     const PPtr<NetworkView> self = this;
     if (!observed) {
         NetLog("Receiving state for an object whose network view exists but the observed object no longer exists");

@@ -660,27 +660,46 @@ TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
 // He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
 TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
     Remote& server = JoinServer();
-    for (const bool observesBody : {false, true}) {
-        NetworkView& door = AddView(NetworkViewID::Scene(observesBody ? 2 : 3), "Door");
-        Rigidbody& body = *AddComponent<Rigidbody>(*door.GetGameObject());
-        if (observesBody) door.SetObserved(&body);
-        HingeJoint& hinge = *AddComponent<HingeJoint>(*door.GetGameObject());
-        hinge.SetAxis(Vector3f::kYAxis);
-        hinge.SetUseLimits(true);
-        hinge.SetLimits({.min = 0, .max = 90});
+    for (const bool isBuilt : {false, true}) {
+        NetworkView& original = isBuilt ? AddView({}) : LoadView(2);
+        Rigidbody& body = *AddComponent<Rigidbody>(*original.GetGameObject());
+        original.SetObserved(isBuilt ? static_cast<Component*>(&body) : original.FindComponent<Transform>());
+        HingeJoint& made = *AddComponent<HingeJoint>(*original.GetGameObject());
+        made.SetAxis(Vector3f::kYAxis);
+        manager.ProcessNetwork();
+        // What calls set, such as a lock or another frame for it, changes nothing about that.
+        made.SetUseLimits(true);
+        made.SetLimits({.min = 0, .max = 90});
+        SetX(original, 5);
+        const NetworkViewID id = isBuilt ? NetworkViewID::Allocated(1) : original.GetViewID();
+        if (isBuilt) {
+            server.CallRPC(kInstantiateRPC, MakeInstantiation(MakePrefab(*original.GetGameObject()), 5, {id}));
+        }
 
-        // A call has put it into its frame.
-        SetX(door, 5);
-        Fields state = Fields().Byte(128).View(door.GetViewID()).Changes({5, kSame, kSame, kSame, 0.5f, kSame});
+        Fields state = Fields().Byte(128).View(id).Changes({5, kSame, kSame, kSame, 0.5f, kSame});
         state.Changes({std::sqrt(0.75f)});
-        observesBody ? state.Bits("000000") : state.Changes({1, 1, 1});
+        isBuilt ? state.Bits("000000") : state.Changes({1, 1, 1});
         server.Send(state);
         network.clock.Run(50);
         manager.ProcessNetwork();
         Run();
-        EXPECT_NEAR(hinge.GetAngle(), 60, 1) << observesBody;
-        EXPECT_NEAR(GetX(door), 5, 0.1f) << observesBody;
+        const NetworkView* door = manager.FindView(id);
+        ASSERT_TRUE(door) << isBuilt;
+        EXPECT_NEAR(door->FindComponent<HingeJoint>()->GetAngle(), 60, 1) << isBuilt;
+        EXPECT_NEAR(GetX(*door), 5, 0.1f) << isBuilt;
     }
+}
+
+TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
+    Remote& server = JoinServer();
+    NetworkView& lamp = AddView(kServers);
+    lamp.SetObserved(AddComponent<Rigidbody>(*lamp.GetGameObject()));
+    AddComponent<HingeJoint>(*lamp.GetGameObject());
+    server.Send(Fields().Byte(128).View(kServers).Changes({20, kSame, kSame, kSame, kSame, kSame, 1}).Bits("000000"));
+    network.clock.Run(50);
+    manager.ProcessNetwork();
+    Run(1000);
+    EXPECT_LT(Magnitude(lamp.FindComponent<Transform>()->GetPosition() - Vector3f(20, 0, 0)), 0.1f);
 }
 
 // Its wheels have no view of their own, but its trailer has, and is told of first.
