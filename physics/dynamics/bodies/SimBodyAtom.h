@@ -48,8 +48,7 @@ public:
     /// axis is frozen, say, or a script keeps the body within bounds.
     bool wasPutElsewhere() const { return wasPut && hasJustMoved(); }
 
-    /// Whether it was put about as far a moment before. Then it is on its way, and was not sent elsewhere, however far
-    /// that is.
+    /// Whether it was put about as far a moment before. Then it may be on its way, even if that is far.
     bool isPutOn() const { return goesOn; }
 
     /// Where it was before it was put where it is, if that was since the last step; else null.

@@ -184,24 +184,26 @@ DynVelocity SimContactManager::getCarryingVelocity(const PhVec3& point, float in
     return {(linear + cross(angular, point - SimPoseOf(getLoad()).p)) * scale, angular * scale};
 }
 
-/// What goes farther at once is not on its way.
-bool SimContactManager::isTooFar(const PhVec3& way) const {
-    constexpr float kMostSkins = 12;
-    return !(way.lengthSquared() < square(kMostSkins * settings.skinWidths));
+/// What goes farther at once is not on its way. What goes on like that may be, but not over most of what is in it.
+bool SimContactManager::isTooFar(const PhVec3& way, bool goesOn) const {
+    const float mostSkins = goesOn ? 40 : 12;
+    return !(way.lengthSquared() < square(mostSkins * settings.skinWidths));
 }
 
-/// What goes on like that is on its way all the same, unless it would step over most of what is in it.
+/// A belt that is set back by a tile jumps. Right after that, only the put before it tells that the belt goes on.
 bool SimContactManager::isJump(const PhVec3& way, SimStamp step) const {
-    constexpr float kMostSkins = 40;
     constexpr float kMostTimes = 4;
-    if (!isTooFar(way)) return false;
-    if (way.lengthSquared() > square(kMostSkins * settings.skinWidths)) return true;
+    if (!isTooFar(way, false)) return false;
+    if (isTooFar(way, true)) return true;
     const SimBodyShape& carrier = getCarrier();
     const PhVec3 place = carrier.getPoseIn(step).inverseTransform(SimPoseOf(getLoad()).p);
     const auto placeIn = [&](SimStamp former) { return carrier.getPoseIn(former).transform(place); };
-    for (SimStamp back = 1; back <= SimTrail::kMostStepsApart; ++back) {
+    int putsLeft = 2;
+    for (SimStamp back = 1; back <= SimTrail::kMostStepsApart && putsLeft > 0; ++back) {
         const PhVec3 formerWay = placeIn(step - back) - placeIn(step - back - 1);
-        if (way.lengthSquared() < square(kMostTimes) * formerWay.lengthSquared()) return false;
+        const bool isAsFar = way.lengthSquared() < square(kMostTimes) * formerWay.lengthSquared();
+        if (isAsFar && dot(way, formerWay) > 0) return false;
+        if (!formerWay.isZero()) --putsLeft;
     }
     return true;
 }

@@ -110,8 +110,8 @@ private:
     void forgetContacts(const PhVec3& overshoot);
     /// At their deepest contact, since the manager's former stamp.
     PhVec3 findShift(SimStamp formerStamp) const;
-    bool isTooFar(const PhVec3& way) const;
-    bool isSentAway(const PhVec3& way) const { return isTooFar(way) && !(getLoad() && getLoad()->isPutOn()); }
+    bool isTooFar(const PhVec3& way, bool goesOn) const;
+    bool isSentAway(const PhVec3& way) const { return isTooFar(way, getLoad() && getLoad()->isPutOn()); }
     void updateTravel(bool wasPut);
     void recallTravel();
     bool isJump(const PhVec3& way, SimStamp step) const;

@@ -653,6 +653,35 @@ TEST_F(Mechanics, AFastTrainThatAScriptMovesDoesNotPassThroughWhatIsOnItsTrack) 
     log.take();  // Static actors that move are warned of.
 }
 
+TEST_F(Mechanics, AFastBeltThatIsSetBackByATileTakesItsLoadAlong) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const auto& [speed, tile] : {std::pair{10.0f, 1.0f}, {15, 1.5f}, {20, 1.9f}}) {
+        PhActor& belt = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({200, 0.5f, 2}));
+        PhActor& crate = addBody({0, 1 + kRestHeight, 0}, kUnitBox);
+        float way = 0;
+        for (int step = 0; step < 250; ++step) {
+            way += speed * kDt;
+            if (way > tile) way -= tile;
+            belt.setGlobalPosition({way, 0.5f, 0});
+            run(1);
+        }
+        EXPECT_GT(crate.getLinearVelocity().x, speed / 2) << speed;
+        scene->releaseActor(belt);
+        scene->releaseActor(crate);
+    }
+}
+
+TEST_F(Mechanics, WhatIsSentElsewhereTwiceStaysThere) {
+    addStatic({0, 1, 0}, PhBoxShapeDesc({1.5f, 1, 1.5f}));
+    PhActor& crate = addBody({-2, kRestHeight, -16}, kUnitBox);
+    for (const PhVec3& place : {PhVec3(-1.9f, kRestHeight, 1.2f), {0.95f, kRestHeight, 1.75f}}) {
+        run(4);
+        crate.setGlobalPosition(place);
+    }
+    run(20);
+    EXPECT_THAT(crate.getGlobalPosition(), IsNear({0.95f, kRestHeight, 1.9f}, 0.1f));
+}
+
 TEST_F(Mechanics, ABoardThatAScriptTurnsSwingsThePlankBesideIt) {
     scene->setGravity({});
     PhActor& board = addKinematic({0, 5, 0}, PhBoxShapeDesc({2, 0.2f, 0.2f}));
