@@ -35,7 +35,8 @@ void CollectParts(const Transform& whole, std::vector<Rigidbody*>& parts) {
         const Transform* child = whole.GetChild(i);
         if (!child || child->FindComponent<NetworkView>()) continue;
         auto* body = child->FindComponent<Rigidbody>();
-        if (body && !body->IsKinematic()) parts.push_back(body);
+        // One that is inactive moves with its parent, like all that has no body.
+        if (body && body->IsActive() && !body->IsKinematic()) parts.push_back(body);
         CollectParts(*child, parts);
     }
 }

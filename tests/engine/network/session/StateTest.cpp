@@ -719,9 +719,11 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     trailer.SetObserved(&addBody(*trailer.GetGameObject()));
     GameObject& wheel = engine.CreateGameObject("Wheel");
     GameObject& seat = engine.CreateGameObject("Seat");
+    GameObject& wreck = engine.CreateGameObject("Wreck");
     const std::pair<Transform*, Vector3f> parts[] = {{trailer.FindComponent<Transform>(), {0, 0, -3}},
                                                      {wheel.FindComponent<Transform>(), {-1, 0, 0}},
-                                                     {seat.FindComponent<Transform>(), {0, 1, 0}}};
+                                                     {seat.FindComponent<Transform>(), {0, 1, 0}},
+                                                     {wreck.FindComponent<Transform>(), {0, 2, 0}}};
     for (const auto& [part, place] : parts) {
         part->SetParent(&whole);
         part->SetLocalPosition(place);
@@ -729,6 +731,8 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     addBody(wheel);
     AddComponent<HingeJoint>(wheel)->SetConnectedBody(&chassis);
     addBody(seat).SetKinematic(true);
+    addBody(wreck);
+    wreck.DeactivateComponents();
     GameObject& house = engine.CreateGameObject("House");
     house.FindComponent<Transform>()->SetLocalPosition({15, 0, 0});
     AddComponent<BoxCollider>(house)->SetSize({4, 9, 90});
