@@ -485,7 +485,7 @@ TEST_F(HingeJointTest, AScriptBalancesARiderOnADrivenWheel) {
 TEST_F(HingeJointTest, WhatAForceDrivesGoesOnWithItsTrailerWhileAScriptPutsItIntoItsLane) {
     door.gameObject.DeactivateComponents();
     AddGround();
-    for (const float height : {0.5f, 5.0f}) {
+    for (const auto& [height, hasForce] : {std::pair{0.5f, true}, {5.0f, true}, {0.5f, false}}) {
         const Thing leader = Add<BoxCollider>("Leader", {0, height, 0}, Motion::kDynamic);
         const Thing trailer = Add<BoxCollider>("Trailer", {0, height, -2}, Motion::kDynamic);
         trailer.body->SetUseGravity(height < 1);
@@ -493,7 +493,10 @@ TEST_F(HingeJointTest, WhatAForceDrivesGoesOnWithItsTrailerWhileAScriptPutsItInt
         hitch.SetConnectedBody(leader.body);
         hitch.SetAnchor({0, 0, 1});
         hitch.SetAxis(Vector3f::kYAxis);
-        engine.steps.fixedStep = [&] { leader.body->AddForceAndTorque({0, 0, 20}, {}); };
+        engine.steps.fixedStep = [&] {
+            if (hasForce) return leader.body->AddForceAndTorque({0, 0, 20}, {});
+            leader.body->SetVelocity({0, leader.body->GetVelocity().y, 8});
+        };
         engine.steps.afterUpdate = [&] {
             Vector3f place = leader.transform.GetPosition();
             place.x += (2 - place.x) * 0.03f;
@@ -502,6 +505,7 @@ TEST_F(HingeJointTest, WhatAForceDrivesGoesOnWithItsTrailerWhileAScriptPutsItInt
         };
         engine.RunFrames(100, 0.02);
         EXPECT_GT(leader.transform.GetPosition().z, 10) << height;
+        EXPECT_NEAR(Magnitude(leader.transform.GetPosition() - trailer.transform.GetPosition()), 2, 0.1f) << height;
         // Nor does it lose its speed when it only coasts, and is put aside once.
         engine.steps = {};
         engine.RunFrames(10, 0.02);

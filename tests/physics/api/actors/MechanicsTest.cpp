@@ -655,17 +655,21 @@ TEST_F(Mechanics, AFastTrainThatAScriptMovesDoesNotPassThroughWhatIsOnItsTrack) 
 
 TEST_F(Mechanics, AFastBeltThatIsSetBackByATileTakesItsLoadAlong) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    for (const auto& [speed, tile] : {std::pair{10.0f, 1.0f}, {15, 1.5f}, {20, 1.9f}}) {
+    for (const auto& [speed, tile, frame] :
+         {std::tuple{10.0f, 1.0f, kDt}, {15, 1.5f, kDt}, {20, 1.9f, kDt}, {20, 3, 1 / 24.0f}}) {
         PhActor& belt = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({200, 0.5f, 2}));
         PhActor& crate = addBody({0, 1 + kRestHeight, 0}, kUnitBox);
+        float time = 0;
         float way = 0;
         for (int step = 0; step < 250; ++step) {
-            way += speed * kDt;
-            if (way > tile) way -= tile;
+            for (time += kDt; time > 0; time -= frame) {
+                way += speed * frame;
+                if (way > tile) way -= tile;
+            }
             belt.setGlobalPosition({way, 0.5f, 0});
             run(1);
         }
-        EXPECT_GT(crate.getLinearVelocity().x, speed / 2) << speed;
+        EXPECT_GT(crate.getLinearVelocity().x, speed / 2) << speed << ' ' << tile;
         scene->releaseActor(belt);
         scene->releaseActor(crate);
     }
