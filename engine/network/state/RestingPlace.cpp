@@ -48,6 +48,9 @@ void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& 
     const Quaternionf turn = rotation * Inverse(body.GetRotation());
     body.SetPosition(position);
     body.SetRotation(rotation);
+    // Were they to go along with each small correction, a wheel that was lost on the way would wander about.
+    constexpr float kLeastJump = 0.5f;  // In metres and in radians.
+    if (Magnitude(position - from) < kLeastJump && std::abs(turn.w) > std::cos(kLeastJump / 2)) return;
     std::vector<Rigidbody*> parts;
     CollectParts(*body.FindComponent<Transform>(), parts);
     for (Rigidbody* part : parts) {

@@ -16,7 +16,7 @@ struct BodyMotion {
     Vector3f angularVelocity;
 };
 
-/// Takes along the bodies below it in the hierarchy that have no view of their own, such as the wheels of a car.
+/// If it is far away, takes along the bodies below it in the hierarchy that have no view, such as the wheels of a car.
 void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation);
 
 /// Where the owner of a body or character has it at rest. He does not say so again, so what something else has moved or

@@ -749,7 +749,8 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
             EXPECT_GT(std::abs(part->GetLocalRotation().w), 0.999f) << part->GetName() << x << when;
         }
     };
-    for (const auto& [x, turn, trailersX] : {std::tuple{30.0f, half, 27.0f}, {0.0f, -half, 3.0f}}) {
+    for (const auto& [x, turn, trailersX] :
+         {std::tuple{30.0f, half, 27.0f}, {0.0f, -half, 3.0f}, {0.0f, half, -3.0f}}) {
         tell(trailer, trailersX, turn, 0);
         tell(car, x, turn, 0);
         Run(50);
@@ -760,6 +761,14 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     whole.SetPosition({30, 0, 0});
     Run(1500);
     expectAllAt(0, " as its owner has it there");
+
+    DestroyObjectWithChecks(wheel.FindComponent<HingeJoint>());
+    const Vector3f road = parts[1].first->GetPosition();
+    for (const float x : {0.3f, 0.6f, 0.9f}) {
+        tell(car, x, half, 0);
+        Run(70);
+    }
+    EXPECT_LT(Magnitude(parts[1].first->GetPosition() - road), 0.01f) << "lost on the way";
 
     tell(car, 30, half, 10);
     Run(100);
