@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "base/math/Scalar.h"
 #include "base/math/Vector4.h"
 #include "engine/render/camera/RenderManager.h"
 #include "engine/render/lights/LightManager.h"
