@@ -3,7 +3,6 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
-#include "engine/physics/colliders/PhysicsCooker.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/meshes/PhMeshShape.h"

@@ -3,10 +3,9 @@
 #include <memory>
 
 #include "engine/physics/colliders/Collider.h"
+#include "engine/physics/colliders/PhysicsCooker.h"
 
 namespace vexil {
-
-class PhysicsMesh;
 
 /// A box along the axes of its transform.
 ///
