@@ -85,6 +85,19 @@ TEST_F(State, EachPlayerGetsTheFullStateAndThenOnlyChanges) {
     EXPECT_EQ(AddClient().TakeMessages(), Lines{FullState(kServers, 3).ToText()}) << "in the place of one who left";
 }
 
+// Else physics would move what he has been given from where it was made.
+TEST_F(State, ComesToANewcomerTogetherWithTheAnswerToHisJoin) {
+    Host();
+    AddView(kServers);
+    for (int wait = 0; wait < 70; wait += 10) {
+        Remote& client = AddStranger(address);
+        Run(wait);
+        client.Send(Fields().Byte(131).Int(1));
+        while (!client.peer.Find(129)) Run(10);
+        EXPECT_EQ(client.TakeMessages().back(), FullState(kServers, 0).ToText()) << wait;
+    }
+}
+
 TEST_F(State, ACopyStaysOutOfItUntilItHasAnID) {
     Host();
     NetworkView& view = AddView(kServers);
