@@ -30,33 +30,45 @@ Rigidbody* FindSimulatedBody(const Component& observed) {
     return body && !body->IsKinematic() ? body : nullptr;
 }
 
-void CollectParts(const Transform& whole, std::vector<Rigidbody*>& parts) {
+/// Those below it whose own state says where they are in the world, such as a trailer.
+void CollectOthers(const Transform& whole, std::vector<Rigidbody*>& others) {
     for (size_t i = 0; i < whole.GetChildCount(); ++i) {
         const Transform* child = whole.GetChild(i);
-        if (!child || child->FindComponent<NetworkView>()) continue;
-        auto* body = child->FindComponent<Rigidbody>();
-        // One that is inactive moves with its parent, like all that has no body.
-        if (body && body->IsActive() && !body->IsKinematic()) parts.push_back(body);
-        CollectParts(*child, parts);
+        if (!child) continue;
+        const auto* view = child->FindComponent<NetworkView>();
+        auto* body = view && view->IsSynced() ? ObjectCast<Rigidbody>(view->GetObserved().GetIfLoaded()) : nullptr;
+        if (body && !body->IsKinematic()) {
+            others.push_back(body);
+        } else {
+            CollectOthers(*child, others);
+        }
     }
+}
+
+/// The transform takes along all that is below it.
+void PutWithAllBelow(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
+    body.FindComponent<Transform>()->SetPositionAndRotation(position, rotation);
+    body.SetPosition(position);
+    body.SetRotation(rotation);
 }
 
 }  // namespace
 
 void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
-    const Vector3f from = body.GetPosition();
-    const Quaternionf turn = rotation * Inverse(body.GetRotation());
-    body.SetPosition(position);
-    body.SetRotation(rotation);
     // Were they to go along with each small correction, a wheel that was lost on the way would wander about.
     constexpr float kLeastJump = 0.5f;  // In metres and in radians.
-    if (Magnitude(position - from) < kLeastJump && std::abs(turn.w) > std::cos(kLeastJump / 2)) return;
-    std::vector<Rigidbody*> parts;
-    CollectParts(*body.FindComponent<Transform>(), parts);
-    for (Rigidbody* part : parts) {
-        part->SetPosition(position + RotateVectorByQuat(turn, part->GetPosition() - from));
-        part->SetRotation(turn * part->GetRotation());
+    if (Magnitude(position - body.GetPosition()) < kLeastJump &&
+        std::abs(Dot(rotation, body.GetRotation())) > std::cos(kLeastJump / 2)) {
+        body.SetPosition(position);
+        body.SetRotation(rotation);
+        return;
     }
+    std::vector<Rigidbody*> others;
+    CollectOthers(*body.FindComponent<Transform>(), others);
+    std::vector<std::pair<Vector3f, Quaternionf>> places;
+    for (Rigidbody* other : others) places.emplace_back(other->GetPosition(), other->GetRotation());
+    PutWithAllBelow(body, position, rotation);
+    for (size_t i = 0; i < others.size(); ++i) PutWithAllBelow(*others[i], places[i].first, places[i].second);
 }
 
 BodyMotion RestingPlace::GetGoal(const Component& observed) const {

@@ -16,7 +16,8 @@ struct BodyMotion {
     Vector3f angularVelocity;
 };
 
-/// If it is far away, takes along the bodies below it in the hierarchy that have no view, such as the wheels of a car.
+/// If it is far away, takes along all that is below it in the hierarchy, such as the wheels of a car, but for bodies
+/// whose own views say where they are.
 void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation);
 
 /// Where the owner of a body or character has it at rest. He does not say so again, so what something else has moved or

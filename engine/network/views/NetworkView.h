@@ -46,6 +46,7 @@ public:
     void SetGroup(int group) { m_Group = group; }
 
     /// A transform, a rigidbody, an animation, or a script with OnSerializeNetworkView.
+    PPtr<Component> GetObserved() const { return m_Observed; }
     void SetObserved(PPtr<Component> observed) { m_Observed = observed; }
     bool IsSynced() const { return m_StateSynchronization != StateSynchronization::kOff; }
     void SetStateSynchronization(StateSynchronization mode);

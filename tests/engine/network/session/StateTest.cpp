@@ -715,7 +715,8 @@ TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
     EXPECT_LT(Magnitude(lamp.FindComponent<Transform>()->GetPosition() - Vector3f(20, 0, 0)), 0.1f);
 }
 
-// Its wheels have no view of their own, but its trailer has, and is told of first.
+// Its wheels have no view of their own, and its gun has one only for calls. But where its trailer is comes first, and
+// where its tow hook is, as the car sees it, comes last.
 TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     Remote& server = JoinServer();
     NetworkView& car = AddView(kServers, "Car");
@@ -730,13 +731,18 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     car.SetObserved(&chassis);
     NetworkView& trailer = AddView(NetworkViewID::Scene(3), "Trailer", &whole);
     trailer.SetObserved(&addBody(*trailer.GetGameObject()));
+    NetworkView& gun = AddView(NetworkViewID::Scene(4), "Gun");
+    gun.SetStateSynchronization(StateSynchronization::kOff);
+    addBody(*gun.GetGameObject());
+    NetworkView& hook = AddView(NetworkViewID::Scene(5), "Hook");
+    addBody(*hook.GetGameObject());
     GameObject& wheel = engine.CreateGameObject("Wheel");
     GameObject& seat = engine.CreateGameObject("Seat");
     GameObject& wreck = engine.CreateGameObject("Wreck");
-    const std::pair<Transform*, Vector3f> parts[] = {{trailer.FindComponent<Transform>(), {0, 0, -3}},
-                                                     {wheel.FindComponent<Transform>(), {-1, 0, 0}},
-                                                     {seat.FindComponent<Transform>(), {0, 1, 0}},
-                                                     {wreck.FindComponent<Transform>(), {0, 2, 0}}};
+    const std::pair<Transform*, Vector3f> parts[] = {
+        {trailer.FindComponent<Transform>(), {0, 0, -3}}, {wheel.FindComponent<Transform>(), {-1, 0, 0}},
+        {seat.FindComponent<Transform>(), {0, 1, 0}},     {wreck.FindComponent<Transform>(), {0, 2, 0}},
+        {gun.FindComponent<Transform>(), {0, 3, 0}},      {hook.FindComponent<Transform>(), {0, -1, 0}}};
     for (const auto& [part, place] : parts) {
         part->SetParent(&whole);
         part->SetLocalPosition(place);
@@ -766,6 +772,7 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
          {std::tuple{30.0f, half, 27.0f}, {0.0f, -half, 3.0f}, {0.0f, half, -3.0f}}) {
         tell(trailer, trailersX, turn, 0);
         tell(car, x, turn, 0);
+        server.Send(Fields().Byte(128).View(hook.GetViewID()).Changes({0, -1, 0, kSame, kSame, kSame, 1, 1, 1, 1}));
         Run(50);
         expectAllAt(x, " at once");
         Run(300);
