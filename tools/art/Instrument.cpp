@@ -78,16 +78,18 @@ Instrument::Sweep Instrument::ReadSweep(const SourceNode& voice, const char* key
 std::vector<float> Instrument::Play(float semitones, float duration, bool goesRound) {
     std::vector<float> samples(SaturatingCast<uint32_t>((duration + m_Release) * kSoundSampleRate));
     const auto getProgress = [&](float time) { return std::min(1.0f, time / (m_Glide > 0 ? m_Glide : duration)); };
+    // What goes round has to end where it began: the vibrato, and each oscillator.
+    const float vibratoRate =
+        goesRound ? std::max(std::round(m_VibratoRate * duration), 1.0f) / duration : m_VibratoRate;
     const auto getStep = [&](size_t sample) {
         const float time = static_cast<float>(sample) * kSecondsPerSample;
-        const float vibrato = m_VibratoDepth * std::sin(2 * kPi * m_VibratoRate * time);
+        const float vibrato = m_VibratoDepth * std::sin(2 * kPi * vibratoRate * time);
         return m_Pitch.At(getProgress(time)) * FrequencyRatio(semitones + vibrato) * kSecondsPerSample;
     };
     float fit = 1;
     double detune = FrequencyRatio(m_Detune);
     double bellRatio = m_BellRatio;
     if (goesRound) {
-        // Each oscillator has to end where it began.
         double cycles = 0;
         for (size_t i = 0; i < SaturatingCast<uint32_t>(duration * kSoundSampleRate + 0.5f); ++i) cycles += getStep(i);
         const double wholeCycles = std::max(std::round(cycles), 1.0);
@@ -103,9 +105,11 @@ std::vector<float> Instrument::Play(float semitones, float duration, bool goesRo
         const float step = fit * getStep(i);
         const float envelope = Envelope(time, duration, goesRound);
 
-        float value = Oscillate(phase, step, bellRatio, envelope);
+        // A struck bell mellows as it dies away.
+        const float bellDepth = goesRound ? m_BellDepth : m_BellDepth * envelope;
+        float value = Oscillate(phase, step, bellRatio, bellDepth);
         if (m_Detune != 0) {
-            value += Oscillate(phase * detune + 0.3, step * static_cast<float>(detune), bellRatio, envelope);
+            value += Oscillate(phase * detune + 0.3, step * static_cast<float>(detune), bellRatio, bellDepth);
             value /= 2;
         }
         value = static_cast<float>(lowpass.process(value, Tune(m_Cutoff.At(progress), m_Resonance)).low);
@@ -116,8 +120,8 @@ std::vector<float> Instrument::Play(float semitones, float duration, bool goesRo
     return samples;
 }
 
-float Instrument::Oscillate(double phase, float step, double bellRatio, float envelope) {
-    if (m_BellDepth != 0) phase += m_BellDepth * envelope * std::sin(2 * kPi * Fraction(phase * bellRatio));
+float Instrument::Oscillate(double phase, float step, double bellRatio, float bellDepth) {
+    if (bellDepth != 0) phase += bellDepth * std::sin(2 * kPi * Fraction(phase * bellRatio));
     switch (m_Wave) {
         case Wave::kSine: return std::sin(2 * kPi * Fraction(phase));
         case Wave::kTriangle: return 4 * std::abs(Fraction(phase + 0.75) - 0.5f) - 1;
@@ -132,7 +136,7 @@ float Instrument::Envelope(float time, float duration, bool goesRound) const {
     if (goesRound) {
         const float share = Clamp01(std::min(time, duration + m_Release - time) / m_Release);
         // Noise has nothing in common with its own beginning, so their powers add up.
-        return m_Wave == Wave::kNoise ? std::sqrt(share) : share;
+        return m_Wave == Wave::kNoise ? std::sin(share * kPi / 2) : share;
     }
     const float rise = std::min(1.0f, time / m_Attack);
     const float decay = m_Decay > 0 ? std::exp(-time / m_Decay) : 1;

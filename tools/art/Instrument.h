@@ -30,7 +30,7 @@ private:
     static Sweep ReadSweep(const SourceNode& voice, const char* key, float fallback);
 
     /// `phase` and `step` (its advance per sample) are in cycles.
-    float Oscillate(double phase, float step, double bellRatio, float envelope);
+    float Oscillate(double phase, float step, double bellRatio, float bellDepth);
     float Envelope(float time, float duration, bool goesRound) const;
 
     Wave m_Wave;

@@ -232,7 +232,8 @@ TEST(Sound, APhraseIsHeldTransposedAndSilentAsItIsWritten) {
 TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
     for (const char* voice :
          {"{wave: sine, pitch: 101}", "{wave: saw, notes: A2 - - -, step: 0.125, release: 0.1}",
-          "{wave: sine, pitch: 1010, vibrato: [4, 1]}", "{wave: sine, pitch: 1010, bell: [2.5, 0.4]}",
+          "{wave: sine, pitch: 1010, vibrato: [4, 1]}", "{wave: sine, pitch: 1010, vibrato: [3.3, 6]}",
+          "{wave: sine, pitch: 1010, bell: [2.5, 0.4]}", "{wave: sine, pitch: 1010, bell: [2, 1.5]}",
           "{wave: square, pitch: 110, cutoff: 600, pan: 0}"}) {
         std::vector<float> samples =
             SynthesizeSound(
@@ -248,6 +249,21 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
         }
         EXPECT_NEAR(samples[0], 0, 0.05f) << voice << " clicks when it starts";
     }
+}
+
+TEST(Sound, ARumbleDoesNotTickWhenItsLoopBeginsAnew) {
+    const std::vector<float> samples =
+        SynthesizeSound(SourceNode::Parse(
+                            "{length: 1, loop: true, peak: 0.5, voices: [{wave: noise, cutoff: 80}]}", "sound.yaml"))
+            .samples;
+    const size_t length = samples.size();
+    std::vector<float> bends;
+    for (size_t i = 0; i < length; ++i) {
+        bends.push_back(std::abs(samples[i] - 2 * samples[(i + 1) % length] + samples[(i + 2) % length]));
+    }
+    const float sharpest = std::ranges::max(bends);
+    std::ranges::nth_element(bends, bends.begin() + std::ssize(bends) / 2);
+    EXPECT_LT(sharpest, 8 * bends[length / 2]);
 }
 
 TEST(Sound, NoNoteIsLostBehindTheEnd) {
