@@ -257,6 +257,11 @@ void AudioManager::Update() {
     if (!m_Listeners.empty()) {
         m_Ears = &m_Listeners.back();
         FollowTimeScale();
+    } else {
+        // A car may have exploded with its camera. Another one may also be about to take its turn.
+        Chime::Listener ears = m_System->get3DListenerAttributes();
+        ears.velocity *= kPaceFall;
+        m_System->set3DListenerAttributes(ears);
     }
     for (AudioSource& source : m_PlayingSources) source.Update();
     for (AudioReverbZone& zone : m_ReverbZones) zone.Update();

@@ -32,6 +32,8 @@ namespace VexilEngine
         /// How fast its sounds play: 2 is an octave higher, and 0 holds them, and also what still waits for its start. Any
         /// other pitch leaves that start where it was. Below 0 they go backwards, and Play starts at the clip's end; but
         /// one with "stream: 1" stands still.
+        /// To jump five seconds back in a recording, set the volume to 0 and the pitch to -10 for half a second. If that
+        /// takes it past its beginning, it has ended: Play it again.
         /// </summary>
         public extern float pitch
         {

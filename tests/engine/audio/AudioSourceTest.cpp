@@ -398,8 +398,12 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
                 }
             }
             ears.SetEnabled(false);
+            engine.RunFrames();
+            EXPECT_NEAR(getVelocity(), 10, 1) << "until the next camera takes its turn";
         }
     }
+    engine.RunFrames(200);
+    EXPECT_NEAR(getVelocity(), 0, 0.01f) << "when the last one is gone";
 }
 
 TEST_F(AudioSourceTest, InSlowMotionSpeedsCountAsTheyAreSeen) {

@@ -253,8 +253,8 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
 
 TEST(Sound, ARumbleDoesNotTickWhenItsLoopBeginsAnew) {
     const std::vector<float> samples =
-        SynthesizeSound(SourceNode::Parse(
-                            "{length: 1, loop: true, peak: 0.5, voices: [{wave: noise, cutoff: 80}]}", "sound.yaml"))
+        SynthesizeSound(
+            SourceNode::Parse("{length: 1, loop: true, peak: 0.5, voices: [{wave: noise, cutoff: 80}]}", "sound.yaml"))
             .samples;
     const size_t length = samples.size();
     std::vector<float> bends;
