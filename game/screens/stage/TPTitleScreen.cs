@@ -4,8 +4,10 @@ using VexilEngine;
 /// The two buttons that end a game: back to the front end, or another round. It is enabled when the game is over.
 public class TPTitleScreen : MonoBehaviour
 {
-    /// In seconds.
+    // In seconds.
     const float PressedTime = 0.13f;
+    /// A thumb that is still firing as the game ends must not press the button that comes up under it.
+    const float ListeningDelay = 0.8f;
 
     /// Holds the screen's pictures; it waits one screen height up.
     public Transform root;
@@ -14,6 +16,7 @@ public class TPTitleScreen : MonoBehaviour
 
     readonly TPButtonSet buttons = new TPButtonSet();
     bool leaving;
+    float shownAt;
 
     void Awake()
     {
@@ -26,9 +29,14 @@ public class TPTitleScreen : MonoBehaviour
     {
         frontEndButton.picture.enabled = stageButton.picture.enabled = true;
         root.position = Vector3.zero;
+        shownAt = Time.time;
     }
 
-    void Update() => buttons.HandleTouches();
+    void Update()
+    {
+        if (Time.time > shownAt + ListeningDelay)
+            buttons.HandleTouches();
+    }
 
     IEnumerator Leave(TPButton button)
     {

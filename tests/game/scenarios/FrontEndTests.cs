@@ -224,6 +224,7 @@ public class FrontEndTests : MenuTest
         TPGameState.gauge = 0;
         Find<TPGameState>().UpdateGaugeTint();
         TPPlayer.instance.EndGameByGauge();
+        yield return Seconds(1);
         yield return Tap(Find<TPTitleScreen>().frontEndButton.picture);
     }
 

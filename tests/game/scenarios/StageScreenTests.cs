@@ -183,6 +183,20 @@ public class StageScreenTests : StageTest
         Check.False(isInView(), "the button on the results");
     }
 
+    public IEnumerator WhoeverStillFiresAsTheGameEndsGetsToSeeTheResults()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Vector2 pad = CentreOf(Hud.firePad.zone);
+        TPPlayer.instance.EndGameByGauge();
+        TestHost.Press(2, pad.x, pad.y - 20);
+        yield return Frames(3);
+        TestHost.Release(2);
+        yield return Seconds(1);
+        Check.Equal(TPLevels.Stage, Application.loadedLevelName, "the level after a shot");
+        yield return Tap(Find<TPTitleScreen>().frontEndButton.picture);
+        yield return Until(() => Application.loadedLevelName == TPLevels.FrontEnd, 1, "the button leads to the menu");
+    }
+
     public IEnumerator TheTitleCardLeavesInASparkle()
     {
         yield return QuietGame(TPGameMode.Normal);
