@@ -31,8 +31,9 @@ Shader "Transparent/Diffuse" {
             }
             SetTexture [_MainTex] { combine texture * previous Double, texture * previous }
         }
-        // The solid parts of a picture hide what lies behind them, but not what lies on them, even if that is drawn later,
-        // as is a wide backdrop whose middle is nearer. Far from the origin, the places of what lies on them are rounded.
+        // Drawn before the rest of the queue. The solid parts of a picture hide what lies behind them, such as the far side
+        // of a figure or a wide backdrop whose middle is nearer, but not what lies on them. Far from the origin, the places
+        // of what lies on them are rounded.
         Pass {
             ZWrite On
             ColorMask 0

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/Log.h"
+#include "base/math/Scalar.h"
 #include "base/memory/FrameVector.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/device/GraphicsCaps.h"
@@ -111,9 +112,7 @@ void RenderLoop::AddObject(const VisibleNode& node, int slot, float distance) {
 
     const auto passes = shader.GetSubShaders()[*subShaderIndex].GetPasses();
     const auto isDrawn = [&](const auto& pass) { return ShouldRenderPass(*pass, m_EnabledOptions, hasLightmap); };
-    const auto first = std::ranges::find_if(passes, isDrawn);
-    const auto onlyHides = [&](const auto& pass) { return &pass != &*first && !pass->DrawsColor(); };
-    const auto isInOrder = [&](const auto& pass) { return isDrawn(pass) && !onlyHides(pass); };
+    const auto needsPlace = [&](const auto& pass) { return isDrawn(pass) && !pass->OnlyHides(); };
     const int batch = renderer.GetStaticBatchIndex();
     PassRecord record{.queue = material.GetRenderQueue(),
                       .isLaterPass = false,
@@ -123,15 +122,15 @@ void RenderLoop::AddObject(const VisibleNode& node, int slot, float distance) {
                       .passIndex = 0,
                       .distance = distance,
                       .objectIndex = static_cast<uint32_t>(m_Objects.size()),
-                      .onlyHides = false,
-                      .mustDrawAlone = batch == 0 && std::ranges::count_if(passes, isInOrder) > 1};
+                      .mustDrawAlone = batch == 0 && std::ranges::count_if(passes, needsPlace) > 1};
     bool isLit = false;
     for (; record.passIndex < std::ssize(passes); ++record.passIndex) {
-        if (!isDrawn(passes[record.passIndex])) continue;
-        record.onlyHides = onlyHides(passes[record.passIndex]);
+        const ShaderLang::Pass& pass = *passes[record.passIndex];
+        if (!isDrawn(&pass)) continue;
+        record.distance = pass.OnlyHides() ? kInfinity : distance;
         (record.queue <= kLastOpaqueQueue ? m_Opaque : m_Transparent).push_back(record);
         record.isLaterPass = true;
-        isLit = isLit || passes[record.passIndex]->UsesLights();
+        isLit = isLit || pass.UsesLights();
     }
 
     const LightManager& lights = GetRenderSettings().GetLightManager();
@@ -168,55 +167,30 @@ void RenderLoop::SortPasses(std::vector<PassRecord>& records, bool isTransparent
 }
 
 void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
-    const Matrix4x4f& view = m_Camera->GetWorldToCameraMatrix();
-    const Vector3f forward = {-view.Get(2, 0), -view.Get(2, 1), -view.Get(2, 2)};
-    const auto getDepth = [&](const PassRecord& record, float side) {
-        const AABB& bounds = m_Objects[record.objectIndex].node->sceneNode->bounds;
-        return Dot(forward, bounds.m_Center) + side * Dot(Abs(forward), bounds.m_Extent);
-    };
+    const PassRecord* setUp = nullptr;  // The record whose pass the device holds, if others may share it.
+    const ChannelAssigns* bindings = nullptr;
     std::optional<int> queue;
-    m_SetUp = nullptr;
+
     for (const PassRecord& record : records) {
         if (std::exchange(queue, record.queue) != record.queue) {
-            FinishHiding();
+            m_Batcher.Flush();
             DrawRenderables(record.queue);
-            m_SetUp = nullptr;
+            setUp = nullptr;
         }
-        if (record.onlyHides) {
-            m_Hiding.push_back(&record);
-            m_HidingFrom = std::min(m_HidingFrom, getDepth(record, -1));
-            continue;
+        const RenderObject& object = m_Objects[record.objectIndex];
+        const bool hasOwnProperties = object.renderer->GetPropertyBlock() != nullptr;
+        const bool continuesRun = setUp && !hasOwnProperties && !record.mustDrawAlone &&
+                                  setUp->passIndex == record.passIndex &&
+                                  m_Objects[setUp->objectIndex].HasSameSetup(object);
+        if (!continuesRun) {
+            m_Batcher.Flush();
+            bindings = SetupPass(object, record.passIndex);
+            setUp = hasOwnProperties ? nullptr : &record;
         }
-        const bool reachesBehind = record.isLaterPass || getDepth(record, 1) > m_HidingFrom;
-        if (reachesBehind && !ContinuesRun(record)) FinishHiding();
-        DrawPass(record);
+        if (bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *bindings, *object.node);
     }
-    FinishHiding();
-    GetGfxDevice().SetWorldMatrix(Matrix4x4f::kIdentity);
-}
-
-bool RenderLoop::ContinuesRun(const PassRecord& record) const {
-    const RenderObject& object = m_Objects[record.objectIndex];
-    return m_SetUp && !object.renderer->GetPropertyBlock() && !record.mustDrawAlone &&
-           m_SetUp->passIndex == record.passIndex && m_Objects[m_SetUp->objectIndex].HasSameSetup(object);
-}
-
-void RenderLoop::DrawPass(const PassRecord& record) {
-    const RenderObject& object = m_Objects[record.objectIndex];
-    if (!ContinuesRun(record)) {
-        m_Batcher.Flush();
-        m_Bindings = SetupPass(object, record.passIndex);
-        m_SetUp = object.renderer->GetPropertyBlock() ? nullptr : &record;
-    }
-    if (m_Bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *m_Bindings, *object.node);
-}
-
-void RenderLoop::FinishHiding() {
-    std::ranges::sort(m_Hiding, {}, &PassRecord::material);
-    for (const PassRecord* record : m_Hiding) DrawPass(*record);
     m_Batcher.Flush();
-    m_Hiding.clear();
-    m_HidingFrom = kInfinity;
+    GetGfxDevice().SetWorldMatrix(Matrix4x4f::kIdentity);
 }
 
 const ChannelAssigns* RenderLoop::SetupPass(const RenderObject& object, int passIndex) {

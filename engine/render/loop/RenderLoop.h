@@ -2,7 +2,6 @@
 
 #include <span>
 
-#include "base/math/Scalar.h"
 #include "base/math/Vector4.h"
 #include "engine/render/camera/RenderManager.h"
 #include "engine/render/lights/LightManager.h"
@@ -58,9 +57,8 @@ private:
         int slot;  ///< 0 in a static batch, whose sub-meshes may be drawn in any order.
         InstanceID material;
         int passIndex;
-        float distance;  ///< Only its order means anything.
+        float distance;  ///< Only its order means anything. What only hides comes before all that could lie behind it.
         uint32_t objectIndex;
-        bool onlyHides;      ///< A later pass without colour, which can wait until something reaches behind it.
         bool mustDrawAlone;  ///< Batching some passes of an object and not others would make them fight over depth.
     };
 
@@ -69,11 +67,6 @@ private:
     static void SortPasses(std::vector<PassRecord>& records, bool isTransparent);
 
     void DrawPasses(std::span<const PassRecord> records);
-    /// Whether it needs the device as the pass before it has left it.
-    bool ContinuesRun(const PassRecord& record) const;
-    void DrawPass(const PassRecord& record);
-    /// Lets what has been drawn hide what comes next.
-    void FinishHiding();
     const ChannelAssigns* SetupPass(const RenderObject& object, int passIndex);
     /// Draws the renderables up to and including that queue which have not been drawn yet.
     void DrawRenderables(int lastQueue);
@@ -82,11 +75,7 @@ private:
     std::vector<RenderObject> m_Objects;
     std::vector<PassRecord> m_Opaque;
     std::vector<PassRecord> m_Transparent;
-    const PassRecord* m_SetUp = nullptr;  ///< Whose pass the device holds, if others may share it.
-    const ChannelAssigns* m_Bindings = nullptr;
-    std::vector<const PassRecord*> m_Hiding;  ///< Those that wait.
-    float m_HidingFrom = kInfinity;           ///< The least depth that they reach.
-    uint32_t m_EnabledOptions = 0;            ///< `PassOptions` bits.
+    uint32_t m_EnabledOptions = 0;  ///< `PassOptions` bits.
     RenderManager::Renderables::const_iterator m_NextRenderable;
     DynamicBatcher m_Batcher;
     std::vector<PPtr<RenderTexture>> m_TemporaryTextures;

@@ -208,16 +208,32 @@ TEST_F(RenderLoopTest, PaperFiguresAreBatchedAndHideWhatIsDrawnAfterThem) {
     EXPECT_EQ(std::ranges::count(ReadTarget(), ColorRGBA32{0, 255, 0, 255}), 0) << "it is behind the near row";
 }
 
-TEST_F(RenderLoopTest, LayersOfPaperHideTogetherUnlessOneReachesBehindAnother) {
+TEST_F(RenderLoopTest, LayersOfPaperHideTogether) {
     Shader& shader = LoadBuiltinShader("Alpha-Diffuse.shader");
     Material* const papers[] = {&Material::CreateMaterial(shader), &Material::CreateMaterial(shader)};
-    std::vector<Transform*> layers;
-    for (int i = 0; i < 6; ++i)
-        layers.push_back(AddQuad(*papers[i % 2], {0, 0, 15.0f - 2 * i}, {3, 3, 1}).FindComponent<Transform>());
-    for (const auto& [turn, hidingDraws] : {std::pair{60.0f, 6}, {0.0f, 2}}) {
-        for (Transform* layer : layers) layer->SetLocalEulerAngles({0, turn, 0});
-        EXPECT_EQ(DrawCalls(), 6 + hidingDraws) << turn;
+    for (int i = 0; i < 6; ++i) {
+        MeshRenderer& layer = AddQuad(*papers[i % 2], {0, 0, 15.0f - 2 * i}, {3, 3, 1});
+        layer.FindComponent<Transform>()->SetLocalEulerAngles({0, 60, 0});
     }
+    EXPECT_EQ(DrawCalls(), 6 + 2);
+}
+
+TEST_F(RenderLoopTest, ASolidFigureHidesItsLegsUnderItsCoatAndAFaintOneShowsThem) {
+    Material& cloth = Material::CreateMaterial(LoadBuiltinShader("Alpha-Diffuse.shader"));
+    cloth.SetTexture(FastPropertyName("_MainTex"), &CreateTexture(2, 1, {kRed, kBlue}));
+    Mesh& figure = CreateMesh({0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7});
+    std::vector<Vector3f> positions = quad.GetGeometry().vertices;
+    std::vector<Vector2f> uv(4, {0.25f, 0});
+    for (int corner = 0; corner < 4; ++corner) {
+        positions.push_back(positions[corner] + Vector3f{0, 0, 0.2f});
+        uv.push_back({0.75f, 0});
+    }
+    figure.SetVertices(positions);
+    figure.SetUV(uv);
+    AddMeshRenderer(engine, figure, cloth, {0, 0, 5});
+    EXPECT_EQ(RenderCentre().b, 0);
+    cloth.SetColor(FastPropertyName("_Color"), {1, 1, 1, 0.5f});
+    EXPECT_GT(RenderCentre().b, 0);
 }
 
 TEST_F(RenderLoopTest, APassFindsTheDepthThatTheOneBeforeItHasWritten) {
@@ -229,6 +245,18 @@ TEST_F(RenderLoopTest, APassFindsTheDepthThatTheOneBeforeItHasWritten) {
     } })");
     AddQuad(Material::CreateMaterial(shader), {0, 0, 5});
     EXPECT_EQ(RenderCentre(), kGreen);
+}
+
+TEST_F(RenderLoopTest, WhatLiesBehindAGhostShowsThroughIt) {
+    AddQuad(CreatePlainMaterial({0, 0, 1, 1}, "Tags { Queue = Transparent }"), {0, 0, 6});
+    for (const std::string hidingPass : {"ColorMask 0 Offset 1, 1", "ColorMask 0 AlphaTest Greater 0.1"}) {
+        Shader& shader =
+            CreateShader("Shader \"Ghost\" { SubShader { Tags { Queue = Transparent } Pass { " + hidingPass +
+                         " } Pass { ColorMask RGB Blend SrcAlpha OneMinusSrcAlpha Color (1, 0, 0, 0.5) } } }");
+        MeshRenderer& ghost = AddQuad(Material::CreateMaterial(shader), {0, 0, 5});
+        EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{0.5f, 0, 0.5f, 1})) << hidingPass;
+        ghost.SetEnabled(false);
+    }
 }
 
 TEST_F(RenderLoopTest, EachPictureOfARowHidesByItsOwnSolidParts) {

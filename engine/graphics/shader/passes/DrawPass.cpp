@@ -87,6 +87,12 @@ const ChannelAssigns* DrawPass::ApplyPass(const PropertySheet* sheet) const {
     return &m_Channels;
 }
 
+bool DrawPass::OnlyHides() const {
+    const FixedFunctionState& state = m_State.GetValues();
+    return state.blend.colorMask == 0 && state.blend.alphaTest != CompareFunction::kDisabled &&
+           state.raster.depthBias > 0;
+}
+
 void DrawPass::ApplyTextureStages(const PropertySheet* sheet) const {
     GfxDevice& device = GetGfxDevice();
     for (int unit = 0; unit < GetStageCount(); ++unit) {

@@ -24,7 +24,7 @@ public:
     const ChannelAssigns* ApplyPass(const PropertySheet* sheet) const override;
 
     bool UsesLights() const override { return m_State.GetValues().lighting; }
-    bool DrawsColor() const override { return m_State.GetValues().blend.colorMask != 0; }
+    bool OnlyHides() const override;
 
 private:
     int GetStageCount() const;

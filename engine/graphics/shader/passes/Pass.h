@@ -43,8 +43,9 @@ public:
     virtual const ChannelAssigns* ApplyPass(const PropertySheet* sheet) const = 0;
 
     virtual bool UsesLights() const { return false; }
-    /// Whether it can be seen, in place of only hiding what is drawn after it.
-    virtual bool DrawsColor() const { return true; }
+    /// Whether all it does is to hide what lies some way behind the solid parts of its object. It can then come before
+    /// what is seen.
+    virtual bool OnlyHides() const { return false; }
 
     /// In upper case; empty if it has none.
     const std::string& GetName() const { return m_Name; }
