@@ -1,5 +1,6 @@
 #include "engine/scripting/runtime/MonoRuntime.h"
 
+#include <execinfo.h>
 #include <mono/jit/jit.h>
 #include <mono/metadata/assembly.h>
 #include <mono/metadata/environment.h>
@@ -7,8 +8,10 @@
 #include <mono/metadata/mono-debug.h>
 #include <mono/metadata/mono-gc.h>
 #include <mono/metadata/threads.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 
@@ -41,6 +44,28 @@ mono_bool ReportAssembly(const char* path) {
     return isPlatform;
 }
 
+/// The addresses are those in the executable, for `addr2line`.
+void ReportCrash(int signal) {
+    constexpr std::string_view title = "The engine has crashed. The last calls come first:\n";
+    void* calls[64];
+    if (write(STDERR_FILENO, title.data(), title.size()) > 0)
+        backtrace_symbols_fd(calls, backtrace(calls, std::size(calls)), STDERR_FILENO);
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
+}
+
+/// The runtime hands on what is no script's fault. Its own report would crash in turn on the main thread, and knows no
+/// addresses that outlive the process.
+void ReportCrashes() {
+    void* call;
+    backtrace(&call, 1);  // The first one allocates, which a crash may have interrupted.
+    for (const int signal : {SIGSEGV, SIGFPE}) {
+        struct sigaction present;
+        const bool isFree = sigaction(signal, nullptr, &present) == 0 && present.sa_handler == SIG_DFL;
+        if (isFree) std::signal(signal, ReportCrash);  // Else a sanitizer reports it.
+    }
+}
+
 void ConfigureRuntime() {
     // The collector stops threads with signals, so engine threads may block anywhere without telling it. The
     // ahead-of-time code is compiled for this mode.
@@ -52,6 +77,7 @@ void ConfigureRuntime() {
            true);
     setenv("MONO_CRASH_NOFILE", "1", false);
     mono_set_signal_chaining(true);
+    ReportCrashes();
     // An exception that a thread of a script's own does not catch ends that thread, not the game.
     mono_config_parse_memory(
         R"(<configuration><runtime><legacyUnhandledExceptionPolicy enabled="1"/></runtime></configuration>)");

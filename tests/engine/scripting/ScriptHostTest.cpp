@@ -2,6 +2,7 @@
 
 #include <mono/metadata/image.h>
 
+#include <csignal>
 #include <filesystem>
 
 #include "base/text/Strings.h"
@@ -49,6 +50,11 @@ TEST(ScriptHost, AnExceptionIsBlamedOnTheFirstLineOfTheGamesOwnCode) {
         {"A ()\n", {"", -1}},
     };
     for (const auto& [trace, expected] : cases) EXPECT_EQ(FindSourceLocation(trace, "/data"), expected) << trace;
+}
+
+TEST(ScriptHost, ACrashOfTheEngineTellsWhichCallsLedThere) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_DEATH(std::raise(SIGSEGV), R"(engine_scripting_test\(\+0x.*\n.*engine_scripting_test\(\+0x)");
 }
 
 TEST(ScriptHost, EngineMessagesArriveInTheFormThatTheParameterAsksFor) {
