@@ -54,7 +54,7 @@ TEST(ScriptHost, AnExceptionIsBlamedOnTheFirstLineOfTheGamesOwnCode) {
 
 TEST(ScriptHost, ACrashOfTheEngineTellsWhichCallsLedThere) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    EXPECT_DEATH(std::raise(SIGSEGV), R"(engine_scripting_test\(\+0x.*\n.*engine_scripting_test\(\+0x)");
+    EXPECT_DEATH(std::raise(SIGSEGV), "[( ]main[+ ]");  // A sanitizer's list looks different.
 }
 
 TEST(ScriptHost, EngineMessagesArriveInTheFormThatTheParameterAsksFor) {
