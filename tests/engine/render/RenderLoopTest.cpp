@@ -249,7 +249,8 @@ TEST_F(RenderLoopTest, APassFindsTheDepthThatTheOneBeforeItHasWritten) {
 
 TEST_F(RenderLoopTest, WhatLiesBehindAGhostShowsThroughIt) {
     AddQuad(CreatePlainMaterial({0, 0, 1, 1}, "Tags { Queue = Transparent }"), {0, 0, 6});
-    for (const std::string hidingPass : {"ColorMask 0 Offset 1, 1", "ColorMask 0 AlphaTest Greater 0.1"}) {
+    for (const std::string hidingPass : {"ColorMask 0 Offset 1, 1", "ColorMask 0 AlphaTest Greater 0.1",
+                                         "AlphaTest Greater 0.1 Offset 1, 1 Blend Zero One"}) {
         Shader& shader =
             CreateShader("Shader \"Ghost\" { SubShader { Tags { Queue = Transparent } Pass { " + hidingPass +
                          " } Pass { ColorMask RGB Blend SrcAlpha OneMinusSrcAlpha Color (1, 0, 0, 0.5) } } }");
