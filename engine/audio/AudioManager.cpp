@@ -207,9 +207,10 @@ AudioListener* AudioManager::GetEars() const {
 }
 
 Vector3f AudioManager::PlaceBesideEars(const Vector3f& position) const {
-    if (m_Listeners.empty()) return position;
+    const AudioListener* listener = GetListener();
+    if (!listener) return position;
     // In this order, what is at the ears stays exactly there.
-    return position - m_Listeners.back().GetWorldPosition() + m_System->get3DListenerAttributes().position;
+    return position - listener->GetWorldPosition() + m_System->get3DListenerAttributes().position;
 }
 
 void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3f& velocity, const Vector3f& up,
@@ -254,8 +255,8 @@ void AudioManager::StartScheduledSources() {
 void AudioManager::Update() {
     StartScheduledSources();
     for (AudioListener& listener : m_Listeners) listener.Update();
-    if (!m_Listeners.empty()) {
-        m_Ears = &m_Listeners.back();
+    if (AudioListener* listener = GetListener()) {
+        m_Ears = listener;
         FollowTimeScale();
     } else {
         // A car may have exploded with its camera. Another one may also be about to take its turn.

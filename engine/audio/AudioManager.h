@@ -99,8 +99,8 @@ public:
     void ScheduleSourceStart(ListNode<AudioSource>& node) { m_ScheduledSources.push_back(node); }
     void AddListener(ListNode<AudioListener>& node) { m_Listeners.push_back(node); }
     void AddReverbZone(ListNode<AudioReverbZone>& node) { m_ReverbZones.push_back(node); }
-    /// Null without an enabled listener.
-    AudioListener* GetFirstListener() const { return m_Listeners.empty() ? nullptr : &m_Listeners.front(); }
+    /// The one that hears: of several, the one that was enabled last. Null without any.
+    AudioListener* GetListener() const { return m_Listeners.empty() ? nullptr : &m_Listeners.back(); }
     /// The one that the sound engine heard of last, enabled or not. Null if it is gone.
     AudioListener* GetEars() const;
     /// Where the sound engine has to believe something at `position` to be. Until the next update it knows the ears

@@ -418,7 +418,7 @@ void AudioSource::Place(const Channel& channel) {
     // What is played in mid-frame may be heard before the sound engine learns that the ears have moved as well.
     channel.set3DAttributes(GetAudioManager().PlaceBesideEars(position), &velocity);
 
-    const AudioListener* listener = GetAudioManager().GetFirstListener();
+    const AudioListener* listener = GetAudioManager().GetListener();
     if (!listener) return;
     const float distance = Magnitude(position - listener->GetWorldPosition());
     channel.set3DPanLevel(m_PanLevelCurve.EvaluateClamp(distance));

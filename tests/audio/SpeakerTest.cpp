@@ -84,18 +84,25 @@ TEST_F(SpeakerTest, EffectsTheLimiterAndFadesReachTheRear) {
     EXPECT_THAT(hearGains(kFadeFrames / 2), Pointwise(FloatNear(0.03f), Signal{0, 0, 1, 1}));
 }
 
-TEST_F(SpeakerTest, ARoomIsHeardInFrontAndBehind) {
-    restart(k5Point1);
-    std::unique_ptr<Reverb> room;
-    system.createReverb(room);
-    room->setProperties({.room = 0, .roomHF = 0});
-    play({0.9f}, kMode3D).set3DAttributes({0, 0, -1}, nullptr);
-    hear(1);
+TEST_F(SpeakerTest, ARoomIsHeardInFrontAndBehindAtOneLoudness) {
+    float power[2];
+    for (const SpeakerMode mode : {kStereo, k5Point1}) {
+        restart(mode);
+        std::unique_ptr<Reverb> room;
+        system.createReverb(room);
+        room->setProperties({.room = 0, .roomHF = 0});
+        play({0.9f}, kMode3D).set3DAttributes({0, 0, -1}, nullptr);
+        hear(1);
 
-    const std::vector speakers = hear(10000);
-    EXPECT_GT(vexil::GetRms(speakers[0]), 1e-4f);
-    EXPECT_EQ(speakers[4], speakers[0]);
-    EXPECT_EQ(vexil::FindEnd(speakers[3]), 0u);
+        const std::vector speakers = hear(10000);
+        const float front = vexil::GetRms(speakers[0]);
+        EXPECT_GT(front, 1e-4f);
+        power[mode == k5Point1] = front * front * (mode == k5Point1 ? 2 : 1);
+        if (mode == kStereo) continue;
+        EXPECT_EQ(speakers[4], speakers[0]);
+        EXPECT_EQ(vexil::FindEnd(speakers[3]), 0u);
+    }
+    EXPECT_NEAR(power[1] / power[0], 1, 0.01f);
 }
 
 }  // namespace

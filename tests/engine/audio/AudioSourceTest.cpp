@@ -123,6 +123,9 @@ TEST_F(AudioSourceTest, OneShotsSoundBesideTheClipAndNeverLoop) {
     source.SetMute(true);
     EXPECT_EQ(Listen().back(), 0);
     source.SetMute(false);
+    source.SetVolume(NAN);
+    EXPECT_EQ(Listen().back(), 0) << "what a script divided by zero";
+    source.SetVolume(0.5f);
     Listen();
 
     for (int i = 0; i < 3 * AudioManager::kChannelCount; ++i) source.PlayOneShot(shot);
@@ -538,6 +541,11 @@ TEST_F(AudioSourceTest, CurvesFollowTheDistance) {
     source.Play();
     EXPECT_NEAR(Listen().back(), 0.25f, 1e-4f);
     EXPECT_EQ(filter.GetCutoffFrequency(), 11005);
+    AudioListener& next = engine.Spawn<AudioListener>();
+    next.FindComponent<Transform>()->SetPosition({18, 0, 0});
+    Listen(2);
+    EXPECT_NEAR(heard.left.back(), 0.25f * 0.104f, 1e-3f) << "to the ears that hear";
+    next.SetEnabled(false);
 
     // Half a turn is all around the listener.
     source.GetPanLevelCurve().Assign({{{0, 1, 0, 0}}});

@@ -251,6 +251,25 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
     }
 }
 
+TEST(Sound, AStruckBellMellowsAsItDiesAway) {
+    const std::vector<float> samples =
+        SynthesizeSound(
+            SourceNode::Parse("{length: 1, peak: 1, voices: [{wave: sine, pitch: 441, bell: [1, 0.3], decay: 0.2}]}",
+                              "sound.yaml"))
+            .samples;
+    // A pure tone is its own mirror image after half a cycle.
+    const auto getColour = [&](size_t start) {
+        float sum = 0, size = 0;
+        for (size_t i = start; i < start + 1000; ++i) {
+            sum += std::abs(samples[i] + samples[i + 50]);
+            size += std::abs(samples[i]);
+        }
+        return sum / size;
+    };
+    EXPECT_GT(getColour(1000), 0.3f);
+    EXPECT_LT(getColour(40000), 0.1f);
+}
+
 TEST(Sound, ARumbleDoesNotTickWhenItsLoopBeginsAnew) {
     const std::vector<float> samples =
         SynthesizeSound(
