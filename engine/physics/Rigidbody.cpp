@@ -151,8 +151,12 @@ void Rigidbody::ReleaseActor() {
 }
 
 void Rigidbody::ApplySettings() {
-    const bool turnsKinematic = m_IsKinematic && !m_Actor->readBodyFlag(ph::PhBodyFlag::kKinematic);
+    const bool wasKinematic = m_Actor->readBodyFlag(ph::PhBodyFlag::kKinematic);
+    const bool turnsKinematic = m_IsKinematic && !wasKinematic;
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kKinematic, m_IsKinematic);
+    if (m_IsKinematic != wasKinematic) {
+        for (Collider& collider : m_Colliders) collider.BodyKindDidChange();
+    }
     // It may just have been put somewhere. Were it to sleep through the step, its transform would never follow.
     if (turnsKinematic) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());
     if (!m_IsKinematic) ForgetPaths();

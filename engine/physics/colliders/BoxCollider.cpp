@@ -3,6 +3,7 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
+#include "engine/physics/Rigidbody.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/meshes/PhMeshShape.h"
@@ -56,7 +57,9 @@ Vector3f BoxCollider::GetHalfExtents(const Vector3f& scale) const {
 bool BoxCollider::IsSheet(const Vector3f& halfExtents) const {
     const auto& [x, y, z] = halfExtents;
     const int flatAxes = (x == kMinExtent) + (y == kMinExtent) + (z == kMinExtent);
-    return flatAxes == 1 && !IsTrigger() && !FindBody();
+    if (flatAxes != 1 || IsTrigger()) return false;
+    const Rigidbody* body = FindBody();
+    return !body || body->IsKinematic();
 }
 
 void BoxCollider::CreateShapeOfScale(const Vector3f& scale) {

@@ -9,8 +9,8 @@ namespace vexil {
 
 /// A box along the axes of its transform.
 ///
-/// A static one without thickness is a sheet of triangles, if it is solid: as a box, it would let small and thin things
-/// through.
+/// A solid one without thickness is a sheet of triangles, unless its body is dynamic: as a box, it would let small and
+/// thin things through.
 class BoxCollider final : public Collider {
     VEXIL_CLASS(BoxCollider, Collider)
     VEXIL_DECLARE_TRANSFER()

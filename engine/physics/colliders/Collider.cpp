@@ -207,6 +207,11 @@ void Collider::WakeAffectedBodies() {
     }
 }
 
+void Collider::BodyKindDidChange() {
+    if (!CanResizeShape(Abs(FindComponent<Transform>()->GetLossyScale())))
+        GetPhysicsManager().QueueTransformRead(m_ReadNode);
+}
+
 ph::PhMat34 Collider::GetPoseInActor() const {
     const Transform& transform = *FindComponent<Transform>();
     const ph::PhPose centered{.p = ToPhysics(Scale(m_Center, transform.GetLossyScale()))};

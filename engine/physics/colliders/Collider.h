@@ -117,6 +117,8 @@ private:
     /// The shape is gone, or about to go with its actor.
     void ForgetShape();
     void WakeAffectedBodies();
+    /// Its body has become kinematic, or is no longer.
+    void BodyKindDidChange();
 
     ph::PhMat34 GetPoseInActor() const;
     bool IsHiddenFromRays() const;

@@ -1417,6 +1417,16 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
     }
     const Vector3f place = crate.transform.GetPosition();
     EXPECT_NEAR(std::atan2(-place.z, place.x), 1, 0.15f);
+
+    // So does the plate of a lift, until it breaks off and is itself to land on something flat.
+    floor.body = AddComponent<Rigidbody>(floor.gameObject);
+    floor.body->SetKinematic(true);
+    EXPECT_EQ(countFallen(), 0);
+    const Thing cellar = Add<BoxCollider>("Cellar", {0, -2, 0}, Motion::kStatic);
+    static_cast<BoxCollider&>(cellar.collider).SetSize({100, 0, 100});
+    floor.body->SetKinematic(false);
+    Step(100);
+    EXPECT_NEAR(floor.transform.GetPosition().y, -2, 0.1f);
 }
 
 TEST_F(Colliders, WhatLiesOnAFlatFloorHitsItOnceThoughTheFloorGrows) {
