@@ -200,21 +200,6 @@ uint32_t ApiPhysicsSDK::getNbCCDSkeletons() const {
     return skeletons.size();
 }
 
-void ApiPhysicsSDK::refreshShapesUsing(const RefCountable& resource) const {
-    if (resource.getUseCount() == 0) return;
-    for (const auto& scene : getScenes()) {
-        for (const PhActor* actor : scene->getActors()) {
-            for (PhShape* listed : actor->getShapes()) {
-                const ApiShape& shape = ApiShape::of(*listed);
-                if (!shape.uses(resource)) continue;
-                shape.getCoreShape().onMeshChanged();
-                if (MirrorManager* mirrors = scene->getCoreScene().getMirrorHook())
-                    mirrors->onMeshChanged(shape.getCoreShape());
-            }
-        }
-    }
-}
-
 PhFoundationSDK& ApiPhysicsSDK::getFoundationSDK() const {
     return foundation;
 }

@@ -34,10 +34,6 @@ public:
     /// The calling thread's state of the force fields' noise. With a new SDK, every thread's starts anew.
     uint32_t& getThreadSeed() const;
 
-    /// For a resource that was given other data: its shapes' bounds, and what their pairs remember, are those of the
-    /// former. The caller holds an `SDKWriteLockGuard`.
-    void refreshShapesUsing(const RefCountable& resource) const;
-
     void release() override;
     PhPhysicsSDK& addReference() override;
     uint32_t getReferenceCount() const override;

@@ -8,14 +8,14 @@ namespace ph {
 bool ApiHeightField::loadFromDesc(const PhHeightFieldDesc& desc) {
     const SDKWriteLockGuard guard(sdk, "loadFromDesc");
     if (!guard || !core->load(desc)) return false;
-    sdk.refreshShapesUsing(*this);
+    refreshShapes();
     return true;
 }
 
 bool ApiHeightField::modifySamples(const PhHeightFieldBlock& block, uint32_t sourceStride, const void* source) {
     const SDKWriteLockGuard guard(sdk, "modifySamples");
     if (!guard || !core->modifySamples(block, sourceStride, source)) return false;
-    sdk.refreshShapesUsing(*this);
+    refreshShapes();
     return true;
 }
 

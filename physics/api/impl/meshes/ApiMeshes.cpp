@@ -39,7 +39,7 @@ template <class Public, class Core>
 bool ApiCookedMesh<Public, Core>::load(PhStream& stream) {
     const SDKWriteLockGuard guard(sdk, "load");
     if (!guard || !core->load(stream)) return false;
-    sdk.refreshShapesUsing(*this);
+    refreshShapes();
     return true;
 }
 

@@ -12,7 +12,7 @@ namespace ph {
 
 ApiShape::~ApiShape() {
     if (core) core->release();
-    if (resource) resource->removeUse();
+    if (resource) resource->removeShape(*this);
     useSkeleton(nullptr);
 }
 
@@ -39,9 +39,14 @@ bool ApiShape::loadFromDesc(const PhShapeDesc& desc) {
     actor.getCoreActor().recordChangeBits(MirrorChange::kShapes);
 
     resource = findResource(desc);
-    if (resource) resource->addUse();
+    if (resource) resource->addShape(*this);
     useSkeleton(desc.ccdSkeleton);
     return true;
+}
+
+void ApiShape::resourceDidChange() const {
+    core->onMeshChanged();
+    if (MirrorManager* mirrors = core->getScene().getMirrorHook()) mirrors->onMeshChanged(*core);
 }
 
 void ApiShape::saveCommonFields(PhShapeDesc& desc) const {

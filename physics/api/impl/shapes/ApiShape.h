@@ -5,6 +5,7 @@
 #include "physics/api/impl/WriteLockGuard.h"
 #include "physics/api/impl/actors/MassProperties.h"
 #include "physics/api/shapes/PhShape.h"
+#include "physics/scene/graph/IndexedList.h"
 #include "physics/scene/shapes/Shape.h"
 
 namespace ph {
@@ -25,7 +26,9 @@ public:
     virtual bool loadFromDesc(const PhShapeDesc& desc);
 
     Shape& getCoreShape() const { return *core; }
-    bool uses(const RefCountable& shared) const { return resource == &shared; }
+    void resourceDidChange() const;
+
+    ListSlot resourceSlot;  ///< Among the shapes that use the same mesh or field.
 
     /// The core shapes of a static actor are placed in the world, so they must be told when it has moved.
     void updateCorePose();
