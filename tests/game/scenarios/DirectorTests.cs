@@ -24,6 +24,11 @@ public class DirectorTests : StageTest
         yield return Until(() => triggers.ActiveCount > 0, 12, "a spire");
         Check.Near(19, Time.time - landed, 0.3f, "the first spire");
         Check.True(triggers[0].transform.position.magnitude > 220, "it keeps its distance");
+        var director = Find<TPStageDirector>();
+        director.triggerPlaces = new[] { director.triggerPlaces[triggers[0].Place] };
+        triggers[0].Place = 0;
+        director.gameObject.SendMessage("RaiseSpire");
+        Check.Equal(1, triggers.ActiveCount, "spires at one place");
 
         foreach (int next in new[] { 1, 2, 3, 2, 3 })
         {

@@ -86,6 +86,9 @@ public class ShopTests : StageTest
         TestHost.Press(3, button.x, button.y);
         yield return Throughout(() => target.position.x <= 575.1f, 3, "it boosts along the wall");
         Check.True(target.position.x > 570, "it has reached the wall");
+        Place(mites, target.position);
+        yield return Frames(3);
+        Check.Equal(107, TPGameState.counterA, "the hull after it has rammed a mite");
         TestHost.Release(3);
         yield return Frames(2);
         moveThumb.Lift();
@@ -94,7 +97,7 @@ public class ShopTests : StageTest
         TPGameState.counterItemA.RecallDriver();
         foreach (float side in new[] { -8, 8 })
             Place(gulpers, target.position + new Vector3(-70, 0, side));
-        yield return Until(() => TPGameState.counterA == 108 - 2 * 11, 2, "two gulpers shove it");
+        yield return Until(() => TPGameState.counterA == 107 - 2 * 11, 2, "two gulpers shove it");
         for (int frame = 0; frame < 60; frame++)
         {
             yield return TPWait.EndOfFrame;
