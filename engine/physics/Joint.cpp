@@ -94,7 +94,8 @@ float Joint::ToImpulse(float force, float stepSeconds) {
 }
 
 void Joint::QueueRefresh() {
-    if (m_IsAwake && !m_IsBroken && !m_RefreshNode.IsInList()) GetPhysicsManager().QueueJointRefresh(m_RefreshNode);
+    if (!m_IsAwake || m_IsBroken || m_RefreshNode.IsInList()) return;
+    GetPhysicsManager().QueueJointRefresh(m_RefreshNode, m_IsOfCall);
 }
 
 void Joint::Refresh(float stepSeconds) {
@@ -156,6 +157,7 @@ void Joint::Describe(ph::PhJointDesc& desc) const {
 void Joint::Recreate() {
     ReleasePhysicsJoint();
     m_RefreshNode.RemoveFromList();
+    m_IsOfCall = m_IsAwake && GetPhysicsManager().RunsCall();
     QueueRefresh();
 }
 

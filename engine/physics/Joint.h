@@ -125,6 +125,7 @@ private:
     Parting m_Parting;
     bool m_IsAwake = false;
     bool m_IsBroken = false;
+    bool m_IsOfCall = false;
     ListNode<Joint> m_RefreshNode{this};
     ListNode<Joint> m_OwnBodyNode{this};  ///< These two let the bodies say when their actors come and go.
     ListNode<Joint> m_ConnectedBodyNode{this};

@@ -235,9 +235,9 @@ void PhysicsManager::LetCopiesFollowOwners() {
 }
 
 void PhysicsManager::MakeNewJoints() {
-    if (m_NewJoints.empty()) return;
+    if (m_JointsToRefresh.empty()) return;
     ReadBodies();
-    RefreshNewJoints(GetTimeManager().GetFixedDeltaTime());
+    while (!m_JointsToRefresh.empty()) m_JointsToRefresh.front().Refresh(GetTimeManager().GetFixedDeltaTime());
 }
 
 void PhysicsManager::BeforeRendererUpdate() {
@@ -263,12 +263,8 @@ void PhysicsManager::RefreshJoints(float stepSeconds) {
             if (Joint* component = Joint::FromPhysicsJoint(*joint)) component->QueueRefresh();
         }
     }
-    NoteNewJoints();
-    RefreshNewJoints(stepSeconds);
-}
-
-void PhysicsManager::RefreshNewJoints(float stepSeconds) {
-    while (!m_NewJoints.empty()) m_NewJoints.front().Refresh(stepSeconds);
+    m_JointsToRefresh.append(m_JointsOfCalls);
+    while (!m_JointsToRefresh.empty()) m_JointsToRefresh.front().Refresh(stepSeconds);
 }
 
 void PhysicsManager::WriteTransforms(float fraction) {

@@ -57,10 +57,12 @@ public:
     void UpdateAfterAnimation() override;
     /// Moves those that were told to follow their owner since. Seen where he has them, they would flicker on each lift.
     void LetCopiesFollowOwners();
-    /// A joint's position of rest is how its bodies stand when it is made, which otherwise waits for the next step. For
-    /// those that wait now, `MakeNewJoints` does it before somebody moves their bodies.
-    void NoteNewJoints() { m_NewJoints.append(m_JointsToRefresh); }
+    /// A joint's position of rest is how its bodies stand when it is made, which otherwise waits for the next step.
+    /// This does it before somebody moves them to where they have got to since. But a joint that a late call makes has
+    /// to wait.
     void MakeNewJoints();
+    void SetRunsCall(bool runsCall) { m_RunsCall = runsCall; }
+    bool RunsCall() const { return m_RunsCall; }
     void BeforeRendererUpdate() override;
     /// Starts the next level with a new scene, so that it plays the same whatever came before it.
     void AfterWorldDestroyed() override;
@@ -103,7 +105,9 @@ public:
     void QueueTransformRead(ListNode<Rigidbody>& node) { m_BodiesToRead.push_back(node); }
     void QueueTransformRead(ListNode<Collider>& node) { m_CollidersToRead.push_back(node); }
     void QueueMassUpdate(ListNode<Rigidbody>& node) { m_BodiesToWeigh.push_back(node); }
-    void QueueJointRefresh(ListNode<Joint>& node) { m_JointsToRefresh.push_back(node); }
+    void QueueJointRefresh(ListNode<Joint>& node, bool isOfCall) {
+        (isOfCall ? m_JointsOfCalls : m_JointsToRefresh).push_back(node);
+    }
     void QueueTransformWrite(ListNode<Rigidbody>& node) { m_BodiesToWrite.push_back(node); }
     void AddInterpolatedBody(ListNode<Rigidbody>& node) { m_InterpolatedBodies.push_back(node); }
     void AddBodyOnPath(ListNode<Rigidbody>& node) { m_BodiesOnPaths.push_back(node); }
@@ -123,7 +127,6 @@ private:
     void ReadMovedTransforms();
     void ReadBodies();
     void RefreshJoints(float stepSeconds);
-    void RefreshNewJoints(float stepSeconds);
     void WriteTransforms(float fraction);
 
     Vector3f m_Gravity{0, -9.81f, 0};
@@ -149,7 +152,8 @@ private:
     MoveClock m_MoveClock;
     List<CharacterController> m_Characters;
     List<Joint> m_JointsToRefresh;
-    List<Joint> m_NewJoints;
+    List<Joint> m_JointsOfCalls;
+    bool m_RunsCall = false;
     float m_JointStepSeconds = 0;  ///< The step that the joints have turned their forces into impulses for.
     bool m_IsWritingTransforms = false;
     float m_SmoothedDeltaTime = 0;

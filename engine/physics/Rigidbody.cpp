@@ -224,6 +224,14 @@ void Rigidbody::UpdateMass() {
     m_Actor->setCMassOffsetLocalPose({});
 }
 
+void Rigidbody::RemakeJointsOfCalls() {
+    for (Joint& joint : m_Joints) {
+        if (!joint.m_IsOfCall) continue;
+        joint.ReleasePhysicsJoint();
+        joint.QueueRefresh();
+    }
+}
+
 bool Rigidbody::IsSleeping() const {
     return !m_Actor || m_Actor->isSleeping();
 }

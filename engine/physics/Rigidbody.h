@@ -77,6 +77,9 @@ public:
     /// For the next step.
     void AddForceAndTorque(const Vector3f& force, const Vector3f& torque);
 
+    /// It has only now been put where it was when calls hung it up.
+    void RemakeJointsOfCalls();
+
     bool IsSleeping() const;
     void WakeUp();
     /// Leaves it at rest where it is, even in the air, until something touches or moves it.

@@ -4,7 +4,6 @@
 #include "engine/network/calls/ScriptRPCNames.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
-#include "engine/physics/PhysicsManager.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/lifetime/Destruction.h"
 
@@ -210,8 +209,6 @@ void NetworkManager::OnInstantiate(const net::RpcCallContext& call) {
     // First, as the new object's scripts may have something to say to its copies.
     RelayAndBuffer(call.functionName, {RPCTarget::kAll, true}, {}, order->group, call.timeStamp, call.caller, payload);
     Instantiate(*order, DescribeMessage(call.timeStamp, call.caller));
-    // A joint that a later call adds is to hold its body where its state has it, not where it was made.
-    GetPhysicsManager().NoteNewJoints();
 }
 
 void NetworkManager::OnDestroy(const net::RpcCallContext& call) {

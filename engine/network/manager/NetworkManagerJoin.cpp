@@ -141,8 +141,7 @@ void NetworkManager::OnJoinRequest(const net::Packet& packet, BitStream& fields,
     SendJoinAccept(player);
     SendRPCBuffer(player);
     BroadcastNetworkMessage(messages::kOnPlayerConnected, player.playerID);
-    // A round is due now: until it comes, all that he has just been given stands where it was made, and a joint that a
-    // call adds there would hold it back for good.
+    // A round is due now: until it comes, all that he has just been given stands where it was made.
     m_Session.lastStateSendTime = -1;
 }
 

@@ -49,7 +49,6 @@ void NetworkManager::ProcessNetwork() {
         if (const std::optional<int> left = std::exchange(m_Session.levelToLeave, {})) {
             m_Session.levelStates.ChangeLevel(*left, GetLoadedLevel());
         }
-        if (!m_Views.loaded.empty()) GetPhysicsManager().NoteNewJoints();
         CatchUpLoadedViews();
     }
     const ReceiveTime time;

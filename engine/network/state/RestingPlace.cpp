@@ -54,11 +54,15 @@ void PutWithAllBelow(Rigidbody& body, const Vector3f& position, const Quaternion
 
 }  // namespace
 
+bool IsFar(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
+    constexpr float kLeastJump = 0.5f;  // In metres and in radians.
+    return Magnitude(position - body.GetPosition()) > kLeastJump ||
+           std::abs(Dot(rotation, body.GetRotation())) < std::cos(kLeastJump / 2);
+}
+
 void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
     // Were they to go along with each small correction, a wheel that was lost on the way would wander about.
-    constexpr float kLeastJump = 0.5f;  // In metres and in radians.
-    if (Magnitude(position - body.GetPosition()) < kLeastJump &&
-        std::abs(Dot(rotation, body.GetRotation())) > std::cos(kLeastJump / 2)) {
+    if (!IsFar(body, position, rotation)) {
         body.SetPosition(position);
         body.SetRotation(rotation);
         return;

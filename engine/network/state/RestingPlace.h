@@ -16,6 +16,9 @@ struct BodyMotion {
     Vector3f angularVelocity;
 };
 
+/// Farther than a correction brings it.
+bool IsFar(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation);
+
 /// If it is far away, takes along all that is below it in the hierarchy, such as the wheels of a car, but for bodies
 /// whose own views say where they are.
 void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation);

@@ -7,6 +7,7 @@
 #include "engine/network/state/StatePackers.h"
 #include "engine/network/views/NetworkView.h"
 #include "engine/physics/PhysicsManager.h"
+#include "engine/physics/Rigidbody.h"
 
 namespace vexil {
 namespace {
@@ -128,8 +129,11 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     StateSerializer serializer(stream, UsesDeltas() ? &record : nullptr, base, StateSerializer::kReading);
     serializer.SetMayApply(mayApply);
 
-    // A door that stands open must still close for whoever has just been given it.
+    // A door that stands open must still close for whoever has just been given it. But what calls have hung up since it
+    // was made hangs where it now is.
     GetPhysicsManager().MakeNewJoints();
+    auto* body = observed && !m_InitialStateReceived ? observed->FindComponent<Rigidbody>() : nullptr;
+    const BodyMotion made = body ? BodyMotion{body->GetPosition(), body->GetRotation(), {}, {}} : BodyMotion();
     const PPtr<NetworkView> self = this;
     if (!observed) {
         NetLog("Receiving state for an object whose network view exists but the observed object no longer exists");
@@ -147,7 +151,12 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     m_InitialStateReceived |= !isDelta;
     m_LastReceivedState = std::move(record);
     m_RestingPlace.Forget();
-    if (observed = m_Observed.GetIfLoaded(); observed && mayApply) m_RestingPlace.Note(*observed, info.timeStamp);
+    observed = m_Observed.GetIfLoaded();
+    if (!observed || !mayApply) return;
+    if (body && body == observed->FindComponent<Rigidbody>() && IsFar(*body, made.position, made.rotation)) {
+        body->RemakeJointsOfCalls();
+    }
+    m_RestingPlace.Note(*observed, info.timeStamp);
 }
 
 void NetworkView::ReturnToRestingPlace() {
@@ -186,8 +195,10 @@ void NetworkView::ReceiveRPC(const net::RpcCallContext& call) {
     if (!view->IsAddedToManager()) {
         return NetLogInfo("RPC %s is not run since the network view is disabled or inactive.", name);
     }
+    GetPhysicsManager().SetRunsCall(true);
     InvokeRPCOnScripts(*view->GetGameObject(), name, payload,
                        manager.DescribeMessage(call.timeStamp, call.caller, header.viewID), view->GetInstanceID());
+    GetPhysicsManager().SetRunsCall(false);
 }
 
 }  // namespace vexil

@@ -703,16 +703,26 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
     }
 }
 
+// Its state comes with the call, after one that makes something else, or some steps later.
 TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
     Remote& server = JoinServer();
-    NetworkView& lamp = AddView(kServers);
-    lamp.SetObserved(AddComponent<Rigidbody>(*lamp.GetGameObject()));
-    AddComponent<HingeJoint>(*lamp.GetGameObject());
-    server.Send(Fields().Byte(128).View(kServers).Changes({20, kSame, kSame, kSame, kSame, kSame, 1}).Bits("000000"));
-    network.clock.Run(50);
-    manager.ProcessNetwork();
-    Run(1000);
-    EXPECT_LT(Magnitude(lamp.FindComponent<Transform>()->GetPosition() - Vector3f(20, 0, 0)), 0.1f);
+    const AssetGUID prefab = MakePrefab(*AddView({}).GetGameObject());
+    for (const int wait : {0, 60}) {
+        NetworkView& lamp = AddView(NetworkViewID::Scene(2 + wait));
+        lamp.SetObserved(AddComponent<Rigidbody>(*lamp.GetGameObject()));
+        engine.AddScript("Callee", lamp.GetGameObject());
+        server.CallRPC("HangUp", CallTo(lamp.GetViewID(), 0));
+        server.CallRPC(kInstantiateRPC, MakeInstantiation(prefab, 5, {NetworkViewID::Allocated(1 + wait)}));
+        Run(wait);
+        const Fields state = Fields().Byte(128).View(lamp.GetViewID());
+        server.Send(Fields(state).Changes({20, kSame, kSame, kSame, kSame, kSame, 1}).Bits("000000"));
+        network.clock.Run(50);
+        manager.ProcessNetwork();
+        for (int i = 0; i < 10; ++i) {
+            Run(100);
+            EXPECT_LT(Magnitude(lamp.FindComponent<Transform>()->GetPosition() - Vector3f(20, 0, 0)), 0.1f) << wait;
+        }
+    }
 }
 
 // Its wheels have no view of their own, and its gun has one only for calls. But where its trailer is comes first, and
