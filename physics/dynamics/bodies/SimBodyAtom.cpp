@@ -66,7 +66,7 @@ void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
     const auto [motion, turn] = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
     goesOn = goesOnBy(shift);
-    const bool isPlatform = wasPut && inverseMass.mass == 0 && !goesOn;
+    const bool isPlatform = wasPut && inverseMass.mass == 0;
     lastMotion = isPlatform ? DynVelocity() : DynVelocity{motion + shift, newPose.q == pose.q ? turn : PhVec3()};
     if (inverseMass.mass == 0 && newPose != pose) trail.add(changes.dynamicsStamp, pose);
     formerPose = pose;

@@ -35,7 +35,7 @@ public:
     void setPose(const PhPose& newPose, const PhVec3& ownWay = {});
 
     /// How far the last step took and turned it, and how far it was put since. Zero for what rests, and for a platform
-    /// that was put elsewhere but does not go on.
+    /// that was put elsewhere.
     DynVelocity getLastMotion() const { return hasJustMoved() ? lastMotion : DynVelocity(); }
 
     /// Whether it moves only by being put elsewhere. What has a mass is held by it, and a belt that is set back moves

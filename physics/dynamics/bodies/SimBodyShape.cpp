@@ -50,6 +50,10 @@ PhPose SimBodyShape::getPoseIn(SimStamp dynamicsStamp) const {
     return atom ? atom->getTrail().getPoseIn(dynamicsStamp, atom->getPose()) * place : place;
 }
 
+PhVec3 SimBodyShape::getWayIn(SimStamp dynamicsStamp, const PhVec3& place) const {
+    return getPoseIn(dynamicsStamp).transform(place) - getPoseIn(dynamicsStamp - 1).transform(place);
+}
+
 PhVec3 SimBodyShape::getTurn(SimStamp managerStamp) const {
     if (!wasPut(managerStamp)) return {};
     return rotationBetween(getPoseBefore(managerStamp).q, (SimPoseOf(atom) * localPose).q);

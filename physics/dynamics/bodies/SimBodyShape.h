@@ -45,6 +45,8 @@ public:
     bool isOnItsWay() const;
     /// Where it was in the world in one of the last steps, if so.
     PhPose getPoseIn(SimStamp dynamicsStamp) const;
+    /// How far that has taken a place on it in that step.
+    PhVec3 getWayIn(SimStamp dynamicsStamp, const PhVec3& place) const;
 
     /// How far that has turned it.
     PhVec3 getTurn(SimStamp managerStamp) const;

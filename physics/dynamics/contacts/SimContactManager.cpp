@@ -197,15 +197,23 @@ bool SimContactManager::isJump(const PhVec3& way, SimStamp step) const {
     if (isTooFar(way, true)) return true;
     const SimBodyShape& carrier = getCarrier();
     const PhVec3 place = carrier.getPoseIn(step).inverseTransform(SimPoseOf(getLoad()).p);
-    const auto placeIn = [&](SimStamp former) { return carrier.getPoseIn(former).transform(place); };
     int putsLeft = 2;
     for (SimStamp back = 1; back <= SimTrail::kMostStepsApart && putsLeft > 0; ++back) {
-        const PhVec3 formerWay = placeIn(step - back) - placeIn(step - back - 1);
+        const PhVec3 formerWay = carrier.getWayIn(step - back, place);
         const bool isAsFar = way.lengthSquared() < square(kMostTimes) * formerWay.lengthSquared();
         if (isAsFar && dot(way, formerWay) > 0) return false;
         if (!formerWay.isZero()) --putsLeft;
     }
     return true;
+}
+
+/// How far a script has just put the carrier on its way, where the load is.
+PhVec3 SimContactManager::findCarrierWay() const {
+    const SimBodyShape& carrier = getCarrier();
+    if (!carrier.isOnItsWay()) return {};
+    const SimStamp now = changes.dynamicsStamp;
+    const PhVec3 way = carrier.getWayIn(now, carrier.getPoseIn(now).inverseTransform(SimPoseOf(getLoad()).p));
+    return isJump(way, now) ? PhVec3() : way;
 }
 
 /// Of what has a weight, only steering counts: who is kept upright by a script must get over kerbs.
@@ -243,7 +251,9 @@ inline bool SimContactManager::isSettling(const SimGravity& gravity) const {
 inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyAtom* first,
                                                               const SimBodyAtom* second) const {
     if (settings.noResponse || callback->letsPass()) return std::nullopt;
-    const auto motionOf = [](const SimBodyAtom* atom) { return atom ? atom->getLastMotion() : DynVelocity(); };
+    const auto motionOf = [&](const SimBodyAtom* atom) {
+        return isMovedByScript(atom) ? DynVelocity{findCarrierWay()} : atom->getLastMotion();
+    };
     const DynVelocity motion0 = motionOf(first);
     const DynVelocity motion1 = motionOf(second);
     LowMotion motion{motion0.linear - motion1.linear,

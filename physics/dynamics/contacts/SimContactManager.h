@@ -115,6 +115,7 @@ private:
     void updateTravel(bool wasPut);
     void recallTravel();
     bool isJump(const PhVec3& way, SimStamp step) const;
+    PhVec3 findCarrierWay() const;
     DynVelocity findCarryingShift() const;
     void moveHoldAlong();
     /// Which of the two is pushed by the other. Its place is where shifts are measured.

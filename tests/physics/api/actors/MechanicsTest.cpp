@@ -637,8 +637,8 @@ TEST_F(Mechanics, AFastTrainThatAScriptMovesDoesNotPassThroughWhatIsOnItsTrack) 
             SCOPED_TRACE(testing::Message() << speed << isKinematic);
             const PhBoxShapeDesc wagon({5, 1.5f, 1.5f});
             PhActor& train = isKinematic ? addKinematic({-12, 5, 0}, wagon) : addStatic({-12, 5, 0}, wagon);
-            // A body must not press down what it catches with its lower edge.
-            PhActor& crate = addBody({0, isKinematic ? 3.6f : 5, 0}, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}));
+            // It must not press down what it catches with its lower edge.
+            PhActor& crate = addBody({0, 3.6f, 0}, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}));
             float time = 0;
             float way = -12;
             for (int step = 0; step < 30; ++step) {
