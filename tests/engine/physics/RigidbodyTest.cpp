@@ -735,6 +735,20 @@ TEST_F(Bodies, LeaveABlockGentlyThatIsPutFarIntoThemAtOnce) {
     EXPECT_NEAR(crate.transform.GetPosition().x, 5.7f, 0.1f);
 }
 
+TEST_F(Bodies, WhoWalksAndIsThenSentIntoAWallLeavesItByTheNearestSide) {
+    AddGround();
+    const Thing wall = Add<BoxCollider>("Wall", {0, 5, 0}, Motion::kStatic);
+    wall.transform.SetLocalScale({1, 10, 20});
+    const Thing hero = Add<BoxCollider>("Hero", {-1.3f, 0.45f, 0}, Motion::kDynamic);
+    for (int step = 0; step < 20; ++step) {
+        hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0.006f, 0, 0));
+        Step();
+    }
+    hero.transform.SetPosition({0.4f, 0.45f, 0});
+    Step(30);
+    EXPECT_NEAR(hero.transform.GetPosition().x, 0.95f, 0.1f);
+}
+
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
     for (int i = 0; i < 10; ++i) {
         Thing hero = AddTrigger("Hero", {}, Motion::kStatic);

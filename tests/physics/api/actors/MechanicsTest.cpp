@@ -653,6 +653,26 @@ TEST_F(Mechanics, AFastTrainThatAScriptMovesDoesNotPassThroughWhatIsOnItsTrack) 
     log.take();  // Static actors that move are warned of.
 }
 
+TEST_F(Mechanics, WhatAScriptMovesPushesAfterAJumpAsFastAsBefore) {
+    scene->setGravity({});
+    for (const auto& [speed, jump] : {std::pair{1.0f, 1.9f}, {30.0f, 40.0f}}) {
+        for (const bool isKinematic : {false, true}) {
+            const PhBoxShapeDesc wagon({2, 1, 1});
+            PhActor& train = isKinematic ? addKinematic({-100, 5, 0}, wagon) : addStatic({-100, 5, 0}, wagon);
+            PhActor& crate = addBody({0, 5, 0}, kUnitBox);
+            for (int step = -10; step < 10; ++step) {
+                const float way = speed * kDt * step - (step < 0 ? jump : 0);
+                train.setGlobalPosition({way - 2.4f, 5, 0});
+                run(1);
+            }
+            EXPECT_NEAR(crate.getLinearVelocity().x, speed, speed / 5) << speed << isKinematic;
+            scene->releaseActor(train);
+            scene->releaseActor(crate);
+        }
+    }
+    log.take();  // Static actors that move are warned of.
+}
+
 TEST_F(Mechanics, AFastBeltThatIsSetBackByATileTakesItsLoadAlong) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     for (const auto& [speed, tile, frame] :
