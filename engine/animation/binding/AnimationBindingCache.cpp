@@ -49,10 +49,9 @@ std::optional<BoundCurve> BindField(Component& component, const TypeTree& tree, 
         .component = &component, .kind = *kind, .isInScriptInstance = true, .fieldOffset = uint32_t(offset)};
 }
 
-/// Every script has a layout of its own, so its tree is not kept.
-std::optional<BoundCurve> BindScriptField(Component& script, std::string_view attribute) {
+/// The tree of a script holds addresses in this very instance, so it is not kept.
+std::optional<BoundCurve> FindScriptField(Component& script, std::string_view attribute) {
     const std::span<const std::byte> instance = GetAnimatedScripts()->GetInstanceMemory(script);
-    if (instance.empty()) return std::nullopt;
     TypeTree tree;
     GenerateTypeTree(script, tree);
     return BindField(script, tree, attribute, instance);
@@ -91,6 +90,16 @@ const TypeTree& AnimationBindingCache::GetTypeTree(Component& component) {
     const auto [entry, isNew] = m_TypeTrees.try_emplace(component.GetClassID());
     if (isNew) GenerateTypeTree(component, entry->second);
     return entry->second;
+}
+
+std::optional<BoundCurve> AnimationBindingCache::BindScriptField(Component& script, std::string_view attribute) {
+    const void* scriptClass = GetAnimatedScripts()->GetClass(script);
+    if (!scriptClass) return std::nullopt;
+    const auto [entry, isNew] = m_ScriptFields.try_emplace({scriptClass, std::string(attribute)});
+    if (isNew) entry->second = FindScriptField(script, attribute);
+    std::optional<BoundCurve> bound = entry->second;
+    if (bound) bound->component = &script;
+    return bound;
 }
 
 }  // namespace vexil

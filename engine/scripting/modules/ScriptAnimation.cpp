@@ -74,6 +74,11 @@ class Scripts final : public AnimatedScripts {
         }
     }
 
+    const void* GetClass(Component& script) override {
+        const auto& behaviour = static_cast<MonoBehaviour&>(script);
+        return behaviour.GetInstance() ? behaviour.GetScriptClass() : nullptr;
+    }
+
     std::span<std::byte> GetInstanceMemory(Component& script) override {
         MonoObject* instance = static_cast<MonoBehaviour&>(script).GetInstance();
         if (!instance) return {};

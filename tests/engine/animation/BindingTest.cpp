@@ -54,6 +54,19 @@ TEST_F(Binding, OneClipDrivesTransformsFieldsAndScriptsAndOutlivesThem) {
     EXPECT_EQ(GetX(), 0.75f);
 }
 
+TEST_F(Binding, ManyScriptsOfOneClassAreDescribedOnce) {
+    for (const char* name : {"Left", "Right"}) {
+        const MonoBehaviour& script = engine.AddScript("Marionette", &engine.CreateGameObject(name, &transform));
+        clip.m_FloatCurves.push_back(MakeRamp(name, ClassID::kMonoBehaviour, "glow", script.GetScript()));
+    }
+    PlayOnly(clip);
+    Step(0.25);
+    for (const char* name : {"Left", "Right"}) {
+        auto& script = *transform.Find(name)->FindComponent<MonoBehaviour>();
+        EXPECT_EQ(CallScript(script, "Describe"), "0.25 1") << name;
+    }
+}
+
 TEST_F(Binding, CurvesThatFitNothingAreLeftOutInSilence) {
     MonoBehaviour& script = engine.AddScript("Puppet", animation.GetGameObject());
     clip.m_FloatCurves = {

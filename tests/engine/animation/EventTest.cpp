@@ -35,6 +35,7 @@ private:
         fired += event.functionName;
         if (on.contains(event.functionName)) on[event.functionName]();
     }
+    const void* GetClass(Component&) override { return nullptr; }
     std::span<std::byte> GetInstanceMemory(Component&) override { return {}; }
 
     AnimatedScripts* m_Runtime = GetAnimatedScripts();

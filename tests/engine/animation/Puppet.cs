@@ -32,6 +32,23 @@ public class Puppet : MonoBehaviour
     }
 }
 
+/// <summary>Tells how many threads were made, which happens when its fields are described.</summary>
+public class Marionette : MonoBehaviour
+{
+    [Serializable]
+    public class Thread
+    {
+        public static int made;
+
+        public Thread() => made++;
+    }
+
+    public float glow;
+    public Thread[] threads;
+
+    public string Describe() => FormattableString.Invariant($"{glow} {Thread.made}");
+}
+
 /// <summary>Takes its whole hierarchy with it when it is switched off.</summary>
 public class Fragile : MonoBehaviour
 {

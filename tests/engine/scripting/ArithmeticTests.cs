@@ -72,6 +72,7 @@ public class ArithmeticTests : ScriptTest
         // In double precision the far edge would lie just beyond 1.
         var rect = new Rect(1e-9f, 0, 1, 1);
         Check.False(rect.Contains(new Vector2(1, 0)));
+        Check.False(rect.Contains(new Vector2(0.5f, 1)));
         Check.True(rect.Contains(new Vector2(1e-9f, 0)));
     }
 
