@@ -3,7 +3,9 @@
 #include "engine/animation/Animation.h"
 #include "engine/animation/AnimationClip.h"
 #include "engine/assets/BuiltinResources.h"
+#include "engine/assets/PersistentManager.h"
 #include "engine/assets/ResourceManager.h"
+#include "engine/assets/loading/PreloadData.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/graphics/shader/ScriptMapper.h"
@@ -11,6 +13,7 @@
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/mesh/Mesh.h"
 #include "engine/render/renderers/SkinnedMeshRenderer.h"
+#include "engine/text/Font.h"
 #include "tests/support/TestSounds.h"
 #include "tests/tools/builder/BuilderFixture.h"
 #include "tools/yaml/SourceNode.h"
@@ -86,6 +89,30 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
     EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
     EXPECT_EQ(LoadResource<TextAsset>("Note").GetScriptText(), "Hello");
     EXPECT_EQ(log.Text(), "");
+}
+
+TEST_F(AssetSources, ALevelsAssetsAreLoadedBeforeItsObjects) {
+    content.Write("materials/all.yaml", "Paint: {shader: Diffuse}\nSpare: {shader: Diffuse}");
+    Play("objects: {Box: {model: Cube, material: Paint}}");
+    const InstanceID id =
+        AccessPersistentManager().GetInstanceIDFromPathAndFileID("sharedassets0.assets", PreloadData::kPathID);
+    const PreloadData* preload = PPtr<PreloadData>(id).Dereference();
+    ASSERT_TRUE(preload);
+    std::vector<std::string> names;
+    for (const PPtr<Object> asset : preload->m_Assets) names.push_back(asset.Dereference()->GetName());
+    EXPECT_THAT(names, testing::IsSupersetOf({"Cube", "Paint"}));
+    EXPECT_THAT(names, testing::Not(testing::Contains("Spare")));
+}
+
+TEST_F(AssetSources, AFontsLettersStandAsFarApartAsItsFileSays) {
+    SetProject("resources: {'': {Font: Score}}");
+    content.Write(
+        "fonts/all.yaml",
+        "Score: {file: /usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf, size: 20, sharpness: 3}");
+    Play("objects: {}");
+    const Font& font = LoadResource<Font>("Score");
+    EXPECT_NEAR(font.GetCharacterWidth('0'), 20 * 0.556f, 0.5f);
+    EXPECT_NEAR(font.GetCharacterWidth('i'), 20 * 0.222f, 0.5f);
 }
 
 TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
