@@ -33,7 +33,9 @@ void AssetLibrary::AddName(Draft& asset, const std::string& name, const std::str
 std::vector<AssetLibrary::Entry> AssetLibrary::Find(const std::string& pattern, const std::string& className) const {
     std::vector<Entry> found;
     for (const Entry& entry : m_Entries) {
-        if (MatchesPattern(entry.name, pattern) && entry.draft->IsA(className)) found.push_back(entry);
+        // To the engine a script is a text, too, but who asks for the text "Dialogue" does not mean Dialogue.cs.
+        const bool isUnasked = entry.draft->GetClassName() == "MonoScript" && className != "MonoScript";
+        if (!isUnasked && MatchesPattern(entry.name, pattern) && entry.draft->IsA(className)) found.push_back(entry);
     }
     return found;
 }

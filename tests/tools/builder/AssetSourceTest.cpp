@@ -67,13 +67,13 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
 }
 
 TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
-    SetProject("mipmaps: Hat*\nresources: {'': {Material: Paint, TextAsset: Note, Texture2D: [Hat1, Icon]}}");
+    SetProject("mipmaps: Hat*\nresources: {'': {Material: Paint, TextAsset: Manual, Texture2D: [Hat1, Icon]}}");
     content.Write("pictures/all.svg",
                   R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/>
         <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
                   "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}");
-    content.Write("assets/all.yaml", "Note: {class: TextAsset, fields: {script: Hello}}");
+    content.Write("assets/all.yaml", "Manual: {class: TextAsset, fields: {script: Hello}}");
     Play("objects: {}");
 
     Material& paint = LoadResource<Material>("Paint");
@@ -87,7 +87,8 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
     EXPECT_TRUE(LoadResource<Texture2D>("Hat1").HasMipMap());
     EXPECT_FALSE(LoadResource<Texture2D>("Icon").HasMipMap());
     EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
-    EXPECT_EQ(LoadResource<TextAsset>("Note").GetScriptText(), "Hello");
+    // The text, not the script of that name.
+    EXPECT_EQ(LoadResource<TextAsset>("Manual").GetScriptText(), "Hello");
     EXPECT_EQ(log.Text(), "");
 }
 
