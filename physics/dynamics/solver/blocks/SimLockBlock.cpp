@@ -55,16 +55,20 @@ inline void SimLockBlock::solveAxes() {
 #pragma GCC unroll 3
     for (size_t i = 0; i < SimLock::kMaxAxes; ++i) {
         Axis& axis = axes[i];
+        // What corrects the position is no load. Else a joint that is about to break would stretch like rubber.
+        Float4 correction{};
 #pragma GCC unroll 2
-        for (size_t k = 0; k < kVelocities; ++k) {
+        for (size_t done = 0; done < kVelocities; ++done) {
+            const size_t k = kVelocities - 1 - done;
             const SimLaneMotion& motion = motions[k];
             const Float4 speed =
                 dot(axis.linear, motion.v0.linear - motion.v1.linear) + axis.arms.relativeVelocity(motion);
             Float4 wanted = (kVelocities == 2 ? axis.goal : Float4{}) - speed * axis.effectiveMass;
             for (size_t earlier = 0; earlier < i; ++earlier) wanted -= axis.coupling[earlier] * changes[k][earlier];
-            const Float4 limited = minimum(maximum(axis.impulses[k] + wanted * relaxation, -bound), bound);
+            const Float4 limited =
+                minimum(maximum(axis.impulses[k] + wanted * relaxation, correction - bound), correction + bound);
             changes[k][i] = limited - axis.impulses[k];
-            axis.impulses[k] = limited;
+            axis.impulses[k] = correction = limited;
         }
     }
 

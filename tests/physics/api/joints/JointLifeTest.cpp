@@ -57,6 +57,27 @@ TEST_F(JointTest, BreaksUnderTheSameLoadWhicheverWayItPulls) {
     }
 }
 
+TEST_F(JointTest, AnOverloadedBridgeBreaksAtOnceAndDoesNotStretchFirst) {
+    constexpr float kDeckMass = 500;
+    for (const float cargoMass : {2000.0f, 4000.0f}) {
+        for (const float limit : {1.25f, 1.11f, 0.9f}) {
+            SCOPED_TRACE(testing::Message() << cargoMass << " " << limit);
+            PhActor& deck = addBody(kPivot, PhBoxShapeDesc({2, 0.15f, 6}), {.mass = kDeckMass});
+            std::vector<PhJoint*> hinges;
+            for (const float end : {-6.0f, 6.0f}) {
+                hinges.push_back(
+                    scene->createJoint(describe<PhRevoluteJointDesc>(nullptr, &deck, kAxisZ * end, kAxisX)));
+                hinges.back()->setBreakable(limit * (kDeckMass + cargoMass) / 2 * kWeightPerStep, kMaxFloat);
+            }
+            PhActor& cargo = addBody(kPivot + kAxisY * 0.85f, PhBoxShapeDesc({1, 0.75f, 1.5f}), {.mass = cargoMass});
+            const auto holds = [](const PhJoint* hinge) { return hinge->getState() != PhJointState::kBroken; };
+            for (int step = 0; step < 200 && std::ranges::all_of(hinges, holds); ++step) run(1);
+            EXPECT_GT(offsetOf(deck).y, -0.05f);
+            for (PhActor* actor : {&deck, &cargo}) scene->releaseActor(*actor);
+        }
+    }
+}
+
 TEST_F(JointTest, AHingeOnATurntableBearsNoMoreThanItTakesToTurnItsBody) {
     constexpr float kSpeed = 1;
     constexpr float kInertia = 1.0f / 6;  // Of a cube of 1 kg and 1 m.
