@@ -166,8 +166,8 @@ bool CharacterController::IsFar(const Vector3f& way) const {
 }
 
 void CharacterController::RideAlong() {
-    const Transform* vehicle = FindComponent<Transform>()->GetParent();
-    if (!vehicle || !m_HasSettled || m_Vehicle != vehicle) return;
+    const Transform* vehicle = m_Vehicle.GetIfLoaded();
+    if (!vehicle || !m_HasSettled) return;
     const Vector3f way = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
     if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;

@@ -150,6 +150,8 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSwee
             Add<BoxCollider>("Part", center, Motion::kStatic, &place).transform.SetLocalScale(size);
         }
         Transform& lift = Add<BoxCollider>("Lift", {-4, -0.5f, 0}, Motion::kStatic, &place).transform;
+        Transform& cabin = *engine.CreateGameObject("Cabin").FindComponent<Transform>();
+        cabin.SetParent(&place, Transform::Keep::kLocalPose);
         // Two with a seat between them, one who walks up to a fourth and back, and one on the lift.
         const Vector3f seats[] = {
             {0, 1.08f, 1}, {2, 1.08f, 1}, {1.2f, 1.08f, -0.6f}, {3.4f, 1.08f, -0.6f}, {-4, 1.08f, 0}};
@@ -168,6 +170,7 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSwee
             const Vector3f stride(i < 45 ? 0.04f : -0.04f, 0, 0);
             passengers[2]->SetLocalPosition(passengers[2]->GetLocalPosition() + stride);
             lift.SetLocalPosition(lift.GetLocalPosition() + Vector3f(0, 0.01f, 0));
+            if (i == 80) passengers[1]->SetParent(&cabin);  // As who goes on to the next waggon.
             drive(0.01f * static_cast<float>(i));
         }
         const Vector3f stoppedShort(-0.68f, 0, 0);
