@@ -12,7 +12,13 @@
 namespace vexil {
 namespace {
 
-constexpr net::Delivery kLatestOnly{net::SendPriority::High, net::ReliabilityKind::UnreliableSequenced, 0};
+/// Views of neighbouring IDs share a channel, as they share a datagram. On a channel for all, each datagram that
+/// overtakes another would cost every view in that one a round.
+net::Delivery LatestOnly(const NetworkViewID& id) {
+    constexpr uint32_t kViewsOfOneChannel = 8;
+    const auto channel = static_cast<uint8_t>(id.number / kViewsOfOneChannel % net::NUMBER_OF_ORDERED_STREAMS);
+    return {net::SendPriority::High, net::ReliabilityKind::UnreliableSequenced, channel};
+}
 
 void SendDelta(const PlayerRecord& player, const BitStream& message, net::Delivery delivery) {
     if (!GetNetworkManager().SendToPlayer(player, message, delivery)) {
@@ -96,7 +102,7 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     if (isDelta) {
         for (const PlayerRecord& player : recipients) {
             if (!player.isBehind) {
-                SendDelta(player, message, UsesDeltas() ? kInOrder : kLatestOnly);
+                SendDelta(player, message, UsesDeltas() ? kInOrder : LatestOnly(m_ViewID));
             } else if (UsesDeltas()) {
                 SetInitialStateSent(player.scopeIndex, false);
             }

@@ -582,6 +582,19 @@ TEST_F(State, TheUnreliableModeSendsPlainValuesEveryRound) {
     EXPECT_THAT(client.TakeMessages().size(), testing::Le(1u));
 }
 
+TEST_F(State, OfTheUnreliableModeLittleIsLostToDatagramsThatOvertakeOthers) {
+    Host();
+    Remote& client = AddClient();
+    for (int i = 1; i <= 40; ++i) {
+        AddView(NetworkViewID::Allocated(i)).SetStateSynchronization(StateSynchronization::kUnreliable);
+    }
+    Run();
+    client.TakeMessages();
+    network.link.faults = {.delay = 20, .jitter = 5};
+    Run(10'000);
+    EXPECT_GT(client.TakeMessages().size(), 0.95 * 40 * 150);
+}
+
 TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
     Host();
     Remote& client = AddClient();
