@@ -33,8 +33,8 @@ void AssetLibrary::AddName(Draft& asset, const std::string& name, const std::str
 std::vector<AssetLibrary::Entry> AssetLibrary::Find(const std::string& pattern, const std::string& className) const {
     std::vector<Entry> found;
     for (const Entry& entry : m_Entries) {
-        // To the engine a script is a text, too, but who asks for the text "Dialogue" does not mean Dialogue.cs.
-        const bool isUnasked = entry.draft->GetClassName() == "MonoScript" && className != "MonoScript";
+        // To the engine, scripts and shaders are texts, too, but who asks for the text "Dialogue" means neither.
+        const bool isUnasked = className == "TextAsset" && entry.draft->GetClassName() != className;
         if (!isUnasked && MatchesPattern(entry.name, pattern) && entry.draft->IsA(className)) found.push_back(entry);
     }
     return found;
