@@ -553,6 +553,24 @@ TEST_F(HingeJointTest, BreaksAtItsForceWhateverTheStepAndIsDestroyed) {
     EXPECT_FALSE(GetDisableImmediateDestruction());
 }
 
+TEST_F(HingeJointTest, AFencePanelBreaksOffWhenACarThatAScriptDrivesRunsIntoIt) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    const Thing panel = Add<BoxCollider>("Panel", {0, 1.5f, 5}, Motion::kDynamic);
+    panel.transform.SetLocalScale({1.9f, 2.6f, 0.2f});
+    panel.body->SetMass(40);
+    HingeJoint& hinge = *AddComponent<HingeJoint>(panel.gameObject);
+    hinge.SetAnchor({0, 0.5f, 0});
+    hinge.SetUseLimits(true);
+    hinge.SetBreakForce(3000);
+    const Thing car = Add<BoxCollider>("Car", {0, 0.5f, 0}, Motion::kDynamic);
+    car.transform.SetLocalScale({1, 1, 2});
+    car.body->SetMass(500);
+    engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
+    engine.RunFrames(50, 0.02);
+    EXPECT_EQ(panel.gameObject.FindComponent<HingeJoint>(), nullptr);
+}
+
 TEST_F(HingeJointTest, BreaksAtItsTorque) {
     // The door's weight pulls a metre from an upright hinge.
     HingeJoint& hinge = AddHinge(door);

@@ -112,11 +112,15 @@ inline void SimLockBlock::apply(const std::array<Impulses, kVelocities>& impulse
 float SimLockBlock::handOut(int lane) {
     const auto& lock = static_cast<const SimLock&>(runs[lane]);
     PhVec3 total;
+    PhVec3 correction;
     *lock.impulse = {};
     for (int i = 0; i < lock.count; ++i) {
         total += lock.axes[i].direction * axes[i].impulses[0][lane];
+        correction += lock.axes[i].direction * axes[i].impulses[1][lane];
         *lock.impulse += lock.axes[i].direction * axes[i].borne[lane];
     }
+    // What a car that a script drives pushes away has no speed to stop, and only the correction holds it back.
+    if (correction.length() >= lock.load->breakingImpulse) total = correction;
     // How the axes share a load must not decide whether the joint breaks.
     const float size = total.unitize();
     lock.load->add(toFloat4(total), size, true);
