@@ -181,8 +181,8 @@ int AnimationState::GetCycle(double time) const {
 
 float AnimationState::AdvancePingPong(float delta, PPtr<Component> owner) {
     const double time = m_Time;
-    const float sampleTime =
-        m_ClipRange.start + PingPong(static_cast<float>(time) - m_ClipRange.start, m_ClipRange.GetLength());
+    const auto sampleTime =
+        static_cast<float>(m_ClipRange.start + PingPong(time - m_ClipRange.start, double{m_ClipRange.GetLength()}));
     const int cycle = GetCycle(time);
     const bool isForward = (m_Speed >= 0) == (cycle % 2 == 0);
 

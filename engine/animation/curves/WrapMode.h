@@ -34,7 +34,8 @@ Real Repeat(Real time, Real length) {
 }
 
 /// Runs from 0 to `length` and back again as `time` grows.
-inline float PingPong(float time, float length) {
+template <std::floating_point Real>
+Real PingPong(Real time, Real length) {
     return length - std::abs(Repeat(time, 2 * length) - length);
 }
 

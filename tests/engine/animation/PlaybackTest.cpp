@@ -131,6 +131,14 @@ TEST_F(Playback, AClipThatLoopsForHoursKeepsTime) {
     EXPECT_NEAR(GetX(), std::fmod(300'000 / 29.7, 1), 1e-3);
 }
 
+TEST_F(Playback, AClipThatRunsToAndFroForDaysMovesEvenly) {
+    PlayOnly(MakeSlide("Swing", 0, 1, WrapMode::kPingPong));
+    Step(1e6);
+    const float before = GetX();
+    Step(0.03);
+    EXPECT_NEAR(GetX() - before, 0.03f, 1e-4f);
+}
+
 TEST_F(Playback, AClipThatIsChangedWhileItPlaysShowsItsNewCurves) {
     animation.Play("Stand");
     Run(0.1);
