@@ -271,6 +271,8 @@ void AudioManager::Update() {
 
 void AudioManager::SetPause(PlayerState state) {
     m_IsPaused = state == PlayerState::kPaused;
+    // Without a device, the time of the pause passes only now, and what is held must not be late by it.
+    if (!m_IsPaused) m_System->update();
     // Sounds that are to follow one another must stop at the same moment.
     const std::unique_lock lock = m_IsPaused ? m_System->lockDSP() : std::unique_lock<Chime::Mixer>();
     EndChannelsAt(0);

@@ -152,6 +152,7 @@ TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas)
 
     GetAudioManager().SetPause(PlayerState::kPaused);
     EXPECT_LT(FindEnd(Listen(3)), kFade);
+    engine.clock.Advance(10);
     GetAudioManager().SetPause(PlayerState::kRunning);
     EXPECT_FLOAT_EQ(Listen()[kFade], 3 * ramp[kFrameLength + kFade]);
     EXPECT_LT(GetLargestStep(heard.left), 0.001f);
