@@ -101,6 +101,9 @@ std::optional<MovieFrame> MovieDecoder::TakeFrame(double time) {
     std::deque<MovieFrame>& frames = m_Shared->frames;
     std::optional<MovieFrame> due;
     for (; !frames.empty() && frames.front().time <= time; frames.pop_front()) due = std::move(frames.front());
+    // Sound that nobody takes must not hold up the pictures.
+    std::deque<MovieSound>& sounds = m_Shared->sounds;
+    while (sounds.size() >= kMostSounds && sounds.front().endTime <= time) sounds.pop_front();
     m_Shared->changed.notify_all();
     return due;
 }

@@ -82,6 +82,12 @@ TEST_F(MovieTest, TheSoundKeepsItsPitchAndLength) {
     EXPECT_GT(GetRms(right), 0.2f);
 }
 
+TEST_F(MovieTest, WhoTakesOnlyThePicturesGetsToTheEnd) {
+    MovieDecoder decoder(m_Folder.Write("long.wav", MakeWav(Signal(25 * kTestSampleRate))));
+    EXPECT_TRUE(WaitUntil([&] { return decoder.TakeFrame(25), decoder.GetProgress().hasEnded; }));
+    EXPECT_NEAR(decoder.GetProgress().decodedUntil, 25, 0.01);
+}
+
 TEST_F(MovieTest, PicturesHoldUpNoSoundThatIsStoredBehindThem) {
     WriteTestMovie(m_Path, {.storesSoundLast = true});
     MovieDecoder decoder(m_Path);
