@@ -26,12 +26,6 @@ double ReadNumber(const SourceNode& value, const TypeTree& type) {
     return number;
 }
 
-std::string ListMemberNames(Field& field) {
-    std::string names;
-    for (const Field& member : field.GetMembers()) names += (names.empty() ? "" : ", ") + member.GetType().name;
-    return names;
-}
-
 class Assigner {
 public:
     explicit Assigner(const ReferenceFinder& findReferences) : m_FindReferences(findReferences) {}
@@ -127,6 +121,12 @@ private:
 
 void AssignField(Field& field, const SourceNode& value, const ReferenceFinder& findReferences) {
     Assigner(findReferences).Assign(field, value);
+}
+
+std::string ListMemberNames(const Field& field) {
+    std::string names;
+    for (const Field& member : field.GetMembers()) names += (names.empty() ? "" : ", ") + member.GetType().name;
+    return names;
 }
 
 int ReadLayer(const SourceNode& value) {

@@ -15,6 +15,9 @@ using ReferenceFinder = std::function<std::vector<Draft*>(const SourceNode& name
 /// are; an array is replaced. docs/content.md lists the forms. Throws a SourceError.
 void AssignField(Field& field, const SourceNode& value, const ReferenceFinder& findReferences);
 
+/// For messages, with commas.
+std::string ListMemberNames(const Field& field);
+
 /// A layer's number or declared name.
 int ReadLayer(const SourceNode& value);
 

@@ -59,6 +59,11 @@ std::optional<BoundCurve> FindScriptField(Component& script, std::string_view at
 
 }  // namespace
 
+bool IsAnimatable(const TypeTree& componentFields, std::string_view attribute) {
+    const TypeTree* field = FindTypeTreeNodeByPath(componentFields, attribute);
+    return field && GetFieldKind(*field);
+}
+
 AnimationBindingCache& AnimationBindingCache::Get() {
     static AnimationBindingCache cache;
     return cache;

@@ -11,6 +11,9 @@
 
 namespace vexil {
 
+/// Whether a curve can drive the field `attribute` of a component with these fields.
+bool IsAnimatable(const TypeTree& componentFields, std::string_view attribute);
+
 /// Finds the properties that curves name. Any serialized float or boolean can be animated: it is looked up in the type
 /// tree of its component. The trees of engine classes are kept, and so is where scripts have their fields. Main thread
 /// only.

@@ -1,3 +1,5 @@
+#include "engine/animation/AnimationClip.h"
+#include "engine/animation/binding/AnimationBindingCache.h"
 #include "tools/builder/import/ImportAssets.h"
 
 namespace vexil {
@@ -13,6 +15,22 @@ Draft& AddAsset(AssetLibrary& assets, const std::string& name, const SourceNode&
     return asset;
 }
 
+/// The game leaves alone what it cannot find, without a word. What scripts and materials have, only the game knows.
+void CheckWhatCurvesDrive(Draft& clip, const SourceNode& fields) {
+    clip.Commit();
+    for (const FloatCurve& curve : static_cast<AnimationClip&>(clip.GetObject()).m_FloatCurves) {
+        if (curve.classID == ClassID::kMaterial || curve.classID == ClassID::kMonoBehaviour) continue;
+        if (!Object::IsClassDerivedFrom(curve.classID, ClassID::kComponent)) {
+            fields.Fail("the curve for '" + curve.attribute + "' needs the classID of a component or material");
+        }
+        if (Object::GetClassInfo(curve.classID)->isAbstract) continue;
+        Draft component(curve.classID);
+        if (IsAnimatable(component.GetFields().GetType(), curve.attribute)) continue;
+        fields.Fail("a " + component.GetClassName() + " has no number or boolean '" + curve.attribute +
+                    "' for a curve; its fields are " + ListMemberNames(component.GetFields()));
+    }
+}
+
 }  // namespace
 
 DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary& assets) {
@@ -25,7 +43,10 @@ DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary
 }
 
 void FillDescribedAssets(const DescribedAssets& described, const ReferenceFinder& find) {
-    for (const auto& [asset, fields] : described) AssignField(asset->GetFields(), fields, find);
+    for (const auto& [asset, fields] : described) {
+        AssignField(asset->GetFields(), fields, find);
+        if (asset->IsA("AnimationClip")) CheckWhatCurvesDrive(*asset, fields);
+    }
 }
 
 }  // namespace vexil
