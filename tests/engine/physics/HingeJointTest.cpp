@@ -553,22 +553,26 @@ TEST_F(HingeJointTest, BreaksAtItsForceWhateverTheStepAndIsDestroyed) {
     EXPECT_FALSE(GetDisableImmediateDestruction());
 }
 
-TEST_F(HingeJointTest, AFencePanelBreaksOffWhenACarThatAScriptDrivesRunsIntoIt) {
+TEST_F(HingeJointTest, AFenceOrALampPostBreaksOffWhenACarThatAScriptDrivesRunsIntoIt) {
     door.gameObject.DeactivateComponents();
     AddGround();
-    const Thing panel = Add<BoxCollider>("Panel", {0, 1.5f, 5}, Motion::kDynamic);
-    panel.transform.SetLocalScale({1.9f, 2.6f, 0.2f});
-    panel.body->SetMass(40);
-    HingeJoint& hinge = *AddComponent<HingeJoint>(panel.gameObject);
-    hinge.SetAnchor({0, 0.5f, 0});
-    hinge.SetUseLimits(true);
-    hinge.SetBreakForce(3000);
-    const Thing car = Add<BoxCollider>("Car", {0, 0.5f, 0}, Motion::kDynamic);
+    const Thing car = Add<BoxCollider>("Car", {}, Motion::kDynamic);
     car.transform.SetLocalScale({1, 1, 2});
     car.body->SetMass(500);
     engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
-    engine.RunFrames(50, 0.02);
-    EXPECT_EQ(panel.gameObject.FindComponent<HingeJoint>(), nullptr);
+    for (const bool isPost : {false, true}) {
+        const Thing thing = Add<BoxCollider>("Thing", {0, 1.5f, 5}, Motion::kDynamic);
+        thing.transform.SetLocalScale({isPost ? 0.2f : 1.9f, isPost ? 3 : 2.6f, 0.2f});
+        thing.body->SetMass(30);
+        HingeJoint& hinge = *AddComponent<HingeJoint>(thing.gameObject);
+        hinge.SetAnchor({0, isPost ? -0.5f : 0.5f, 0});
+        hinge.SetUseLimits(true);
+        isPost ? hinge.SetBreakTorque(500) : hinge.SetBreakForce(3000);
+        car.transform.SetPosition({0, 0.5f, 0});
+        engine.RunFrames(50, 0.02);
+        EXPECT_EQ(thing.gameObject.FindComponent<HingeJoint>(), nullptr) << isPost;
+        thing.gameObject.DeactivateComponents();
+    }
 }
 
 TEST_F(HingeJointTest, BreaksAtItsTorque) {

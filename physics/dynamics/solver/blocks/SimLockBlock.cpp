@@ -120,7 +120,7 @@ float SimLockBlock::handOut(int lane) {
         *lock.impulse += lock.axes[i].direction * axes[i].borne[lane];
     }
     // What a car that a script drives pushes away has no speed to stop, and only the correction holds it back.
-    if (correction.length() >= lock.load->breakingImpulse) total = correction;
+    if (lock.load->isReachedBy(correction.length())) total = correction;
     // How the axes share a load must not decide whether the joint breaks.
     const float size = total.unitize();
     lock.load->add(toFloat4(total), size, true);
