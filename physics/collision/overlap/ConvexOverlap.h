@@ -1,10 +1,12 @@
 #pragma once
 
 #include "physics/collision/overlap/TriggerOverlapCache.h"
+#include "physics/spatial/VolumeCollider.h"
 
 namespace ph {
 
 class ConvexMesh;
+class InternalTriangleMesh;
 class LowConvexInterface;
 class VertexStamps;
 
@@ -16,5 +18,9 @@ bool OverlapSolidConvex(const Solid& solid, const ConvexMesh& mesh, TriggerOverl
 /// Whether two convex solids have a point in common. `poseOfB` is seen from `a`.
 bool ConvexConvexOverlap(const LowConvexInterface& a, const LowConvexInterface& b, const PhMat34& poseOfB,
                          VertexStamps& stamps);
+
+/// Whether a hull, placed in a mesh's frame, touches one of the triangles. `collider` belongs to the calling thread.
+bool OverlapConvexMesh(const LowConvexInterface& hull, const PhMat34& hullPose, const InternalTriangleMesh& mesh,
+                       Spatial::OBBCollider& collider);
 
 }  // namespace ph

@@ -5,6 +5,7 @@
 #include "physics/collision/overlap/HeightFieldOverlap.h"
 #include "physics/scene/heightfield/HeightFieldShape.h"
 #include "physics/scene/meshes/ConvexShape.h"
+#include "physics/scene/meshes/TriangleMeshShape.h"
 #include "physics/scene/pairs/CollisionMap.h"
 #include "physics/scene/pairs/NPhaseContext.h"
 #include "physics/scene/pairs/ShapePairTable.h"
@@ -81,6 +82,13 @@ bool convexAndConvex(const ShapePair& pair) {
                                pair.context.vertexStamps);
 }
 
+bool convexAndMesh(const ShapePair& pair) {
+    const auto& mesh = static_cast<const TriangleMeshShape&>(pair.second);
+    return OverlapConvexMesh(LowConvexMeshHL(convexMeshOf(pair.first)),
+                             mesh.getGlobalPose().inverseTimes(pair.first.getGlobalPose()), mesh.getCoreMesh(),
+                             pair.context.boxCollider);
+}
+
 bool convexAndHeightField(const ShapePair& pair) {
     return OverlapConvexHeightField(convexMeshOf(pair.first).getHull(),
                                     pair.second.getGlobalPose().inverseTimes(pair.first.getGlobalPose()),
@@ -113,6 +121,7 @@ constexpr ShapePairTable<bool(const ShapePair&)> kOverlapTests{
     {kCapsule, kHeightField, queryWithFirst<CapsuleShape>},
 
     {kConvex, kConvex, convexAndConvex},
+    {kConvex, kTriangleMesh, convexAndMesh},
     {kConvex, kHeightField, convexAndHeightField},
 };
 

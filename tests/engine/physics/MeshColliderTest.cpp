@@ -165,5 +165,24 @@ TEST_F(MeshColliders, AreNoticedByAFlatTrigger) {
     }
 }
 
+TEST_F(MeshColliders, AndFlatFloorsAreNoticedByAHull) {
+    const Thing cone = AddMesh({0, 5, 0}, Motion::kKinematic);
+    Of(cone).SetConvex(true);
+    cone.collider.SetTrigger(true);
+    AddMesh({0, -1, 0}, Motion::kStatic);
+    const Thing floor = Add<BoxCollider>("Floor", {20, 0, 0}, Motion::kStatic);
+    static_cast<BoxCollider&>(floor.collider).SetSize({9, 0, 9});
+    for (const auto& [x, name] : {std::pair{0.0f, "Mesh"}, {20.0f, "Floor"}}) {
+        // It is 1 high, and first stays below.
+        for (const auto& [y, touches] : {std::pair{-1.1f, false}, {-0.5f, true}, {1.1f, false}}) {
+            cone.transform.SetPosition({x, y, 0});
+            Step(2);
+            cone.witness.Take();
+            Step();
+            EXPECT_EQ(std::exchange(cone.witness.stays, 0) > 0, touches) << name << ' ' << y;
+        }
+    }
+}
+
 }  // namespace
 }  // namespace vexil

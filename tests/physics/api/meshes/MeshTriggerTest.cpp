@@ -47,8 +47,7 @@ TEST_F(MeshTriggerTest, EveryPairOfKindsThatHasATestMeetsAtTheSurface) {
     PhCapsuleShapeDesc pill(0.25f, 0.5f);
     PhHeightFieldShapeDesc field = describeTerrain(HeightSamples(3, 3, 50));
     field.localPose.t = {-0.9f, 0, -1.2f};
-    const std::set<std::set<PhShapeType>> untested{
-        {kConvex, kTriangleMesh}, {kTriangleMesh}, {kTriangleMesh, kHeightField}};
+    const std::set<std::set<PhShapeType>> untested{{kTriangleMesh}, {kTriangleMesh, kHeightField}};
 
     // All is tilted, so that the bounds overlap while the shapes are still apart.
     const PhMat34 tilt{PhMat33(PhQuat::fromAxisAngle(PhVec3(1, 0, 2).unit(), 0.7f))};
