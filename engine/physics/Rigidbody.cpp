@@ -106,8 +106,7 @@ void Rigidbody::Deactivate(DeactivateOperation operation) {
     if (!m_Actor) return;
 
     // Not those below the transform: one that was moved elsewhere since the last step is still a part of this body.
-    std::vector<Collider*> orphans;
-    for (Collider& collider : m_Colliders) orphans.push_back(&collider);
+    const std::vector<Collider*> orphans = ListColliders();
     for (Joint& joint : m_Joints) joint.Suspend();
     ReleaseActor();
     for (Collider* collider : orphans) collider->Recreate();
@@ -136,6 +135,12 @@ ph::PhActor* Rigidbody::GetOrCreateActor() {
     return m_Actor;
 }
 
+std::vector<Collider*> Rigidbody::ListColliders() {
+    std::vector<Collider*> colliders;
+    for (Collider& collider : m_Colliders) colliders.push_back(&collider);
+    return colliders;
+}
+
 void Rigidbody::ReleaseActor() {
     if (!m_Actor) return;
     for (Joint& joint : m_Joints) joint.ReleasePhysicsJoint();
@@ -155,7 +160,7 @@ void Rigidbody::ApplySettings() {
     const bool turnsKinematic = m_IsKinematic && !wasKinematic;
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kKinematic, m_IsKinematic);
     if (m_IsKinematic != wasKinematic) {
-        for (Collider& collider : m_Colliders) collider.BodyKindDidChange();
+        for (Collider* collider : ListColliders()) collider->BodyKindDidChange();
     }
     // It may just have been put somewhere. Were it to sleep through the step, its transform would never follow.
     if (turnsKinematic) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "base/math/Quaternion.h"
 #include "engine/physics/MovePath.h"
 #include "engine/scene/Component.h"
@@ -115,6 +117,8 @@ private:
     /// Creates it if need be: a collider may awaken before its body. Null if physics refuses.
     ph::PhActor* GetOrCreateActor();
     void ReleaseActor();
+    /// For a loop that makes some of them anew.
+    std::vector<Collider*> ListColliders();
     void ApplySettings();
     /// Works the mass out again if colliders or settings changed: once, however many did.
     void UpdateMass();

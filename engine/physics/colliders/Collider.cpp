@@ -208,8 +208,8 @@ void Collider::WakeAffectedBodies() {
 }
 
 void Collider::BodyKindDidChange() {
-    if (!CanResizeShape(Abs(FindComponent<Transform>()->GetLossyScale())))
-        GetPhysicsManager().QueueTransformRead(m_ReadNode);
+    // At once, as the body may be pushed next, and turns by the mass of its shapes.
+    if (!CanResizeShape(Abs(FindComponent<Transform>()->GetLossyScale()))) Recreate();
 }
 
 ph::PhMat34 Collider::GetPoseInActor() const {

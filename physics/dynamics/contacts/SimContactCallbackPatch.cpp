@@ -1,5 +1,6 @@
 #include "physics/dynamics/contacts/SimContactCallbackPatch.h"
 
+#include <algorithm>
 #include <bit>
 #include <cfloat>
 #include <utility>
@@ -275,6 +276,12 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     const float excess = -least[3] - settings.contactDistance;
     context.settlingPasses =
         std::max(context.settlingPasses, SimSettlingPasses(excess, settings.contactDistance, context.step.dt));
+}
+
+bool SimContactCallbackPatch::hasPressed() const {
+    return std::ranges::any_of(patches, [](const PersistentPatch& patch) {
+        return patch.groupCount != 0 && patch.load + patch.olderLoad > 0;
+    });
 }
 
 void SimContactCallbackPatch::prefetch() const {

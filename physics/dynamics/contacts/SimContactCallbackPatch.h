@@ -21,6 +21,7 @@ public:
     void rest() override { dropDescriptions(); }
     void moveHold(int atom, const PhPose& change, DynShift shift) override;
     void buildRows(const SimRowContext& context) override;
+    bool hasPressed() const override;
     void prefetch() const override;
     uint32_t getConstraintCount() const override;
     LowContact getDeepest() const override;

@@ -76,6 +76,8 @@ void SimSeam::tellOthersOfPassage() const {
     body->managers.forEach([&](SimConstraintBase& constraint) {
         auto& other = static_cast<SimContactManager&>(constraint);
         if (&other == &next || shapeOf(other) != shapeOf(next) || !isOnLevel(other)) return;
+        // What a lid presses on a floor goes on to lie on that.
+        if (dot(findWayOut(other), inward) > 0 && other.callback->hasPressed()) return;
         PhVec3& known = other.pairCache.overshoot;
         // A solid piece that holds the body goes on to do so.
         if (!known.isZero() && other.pairCache.aside.isZero() && !other.isLoadBehind()) return;

@@ -146,6 +146,16 @@ TEST_F(Bodies, SpinFromWhereTheyAreTurnedAndAsTheirPresentCollidersAllow) {
     top.body->AddForceAndTorque({}, {0, 20, 0});
     Step();
     EXPECT_NEAR(top.body->GetAngularVelocity().y, 2, 1e-4f);
+
+    // A flat plate of mass 1 that a script lets go has m·a²/6.
+    Thing plate = Add<BoxCollider>("Plate", {5, 0, 0}, Motion::kKinematic);
+    static_cast<BoxCollider&>(plate.collider).SetSize({1, 0, 1});
+    plate.body->SetUseGravity(false);
+    Step();
+    plate.body->SetKinematic(false);
+    plate.body->AddForceAndTorque({}, {0, 20, 0});
+    Step();
+    EXPECT_NEAR(plate.body->GetAngularVelocity().y, 2.4f, 0.01f);
 }
 
 TEST_F(Bodies, TurnAboutTheCentreOfCollidersThatWereJustMovedHoweverSmall) {
@@ -1325,6 +1335,22 @@ TEST_F(Bodies, APressKeepsWhatItComesDownOnBelow) {
         Step();
     }
     for (const Thing& crate : crates) EXPECT_LT(crate.transform.GetPosition().y, 2);
+}
+
+TEST_F(Bodies, AFlatDrawbridgeDoesNotPressCratesThroughTheGround) {
+    AddGround();
+    const Thing bridge = Add<BoxCollider>("Bridge", {0, 0.02f, 0}, Motion::kKinematic);
+    static_cast<BoxCollider&>(bridge.collider).SetSize({4, 0, 3});
+    bridge.collider.SetCenter({2, 0, 0});
+    std::vector<Thing> crates;
+    for (const float place : {1.0f, 2.2f, 3.4f})
+        crates.push_back(Add<BoxCollider>("Crate", {place, 0.5f, 0}, Motion::kDynamic));
+    for (int degrees = 90; degrees >= 0; degrees -= 3) {
+        bridge.transform.SetLocalRotation(AngleAxis(static_cast<float>(degrees) / 57.29578f, Vector3f::kZAxis));
+        Step();
+    }
+    Step(100);
+    for (const Thing& crate : crates) EXPECT_GT(crate.transform.GetPosition().y, 0);
 }
 
 TEST_F(Bodies, WallsThatCloseFromBothSidesKeepWhatIsBetweenThem) {
