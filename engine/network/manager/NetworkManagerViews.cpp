@@ -1,12 +1,25 @@
 // The network views: their IDs, and the way of their state.
 
+#include <map>
+
 #include "engine/network/NetworkLog.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
+#include "engine/scene/Transform.h"
 #include "engine/scene/lifetime/Levels.h"
 #include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
+namespace {
+
+int CountParents(const NetworkView& view) {
+    int count = 0;
+    for (const auto* transform = view.FindComponent<Transform>(); transform; transform = transform->GetParent())
+        ++count;
+    return count;
+}
+
+}  // namespace
 
 NetworkView* NetworkManager::FindView(const NetworkViewID& id) {
     NetworkView* view = FindEnabledView(id);
@@ -118,12 +131,13 @@ void NetworkManager::SendStateIfDue() {
     // On a link that carries less than there is to tell, state and calls would otherwise come later and later.
     for (PlayerRecord& player : m_Session.players) player.isBehind = IsLinkFull(player);
 
-    // A script that packs its state may destroy, disable or create views.
-    std::vector<PPtr<NetworkView>> views;
-    for (const NetworkView& view : m_Views.synced) views.push_back(&view);
+    // What is carried is told after its carrier, on which the others then find its place. A script that packs its state
+    // may destroy, disable or create views.
+    std::multimap<int, PPtr<NetworkView>> views;
+    for (const NetworkView& view : m_Views.synced) views.emplace(CountParents(view), &view);
 
     const SystemAddress ownAddress = GetOwnAddress();
-    for (const PPtr<NetworkView> reference : views) {
+    for (const auto& [parents, reference] : views) {
         NetworkView* view = reference.GetIfLoaded();
         if (!view || !view->IsAddedToManager() || view->GetViewID() == NetworkViewID()) continue;
         view->ReturnToRestingPlace();

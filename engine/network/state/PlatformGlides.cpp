@@ -1,7 +1,6 @@
 #include "engine/network/state/PlatformGlides.h"
 
 #include <limits>
-#include <utility>
 
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
@@ -77,6 +76,16 @@ void PlatformGlides::Advance() {
             m_Glides.erase(current);
         }
     }
+}
+
+std::optional<std::pair<Vector3f, Quaternionf>> PlatformGlides::FindGoal(const Transform& transform) const {
+    const auto found = m_Glides.find(&transform);
+    if (found == m_Glides.end()) return std::nullopt;
+    const Vector3f& position = found->second.position.GetDestination();
+    const Quaternionf& rotation = found->second.rotation.GetDestination();
+    const Transform* parent = transform.GetParent();
+    if (!parent) return std::pair(position, rotation);
+    return std::pair(parent->TransformPointByChain(position), parent->GetRotation() * rotation);
 }
 
 }  // namespace vexil

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <map>
+#include <optional>
+#include <utility>
 
 #include "engine/object/PPtr.h"
 #include "engine/physics/MovePath.h"
@@ -20,6 +22,8 @@ public:
     void Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation, double sent);
     /// To be called in every frame.
     void Advance();
+    /// Where it will be in the world. Null if it is under no way that was added here.
+    std::optional<std::pair<Vector3f, Quaternionf>> FindGoal(const Transform& transform) const;
 
 private:
     struct Glide {

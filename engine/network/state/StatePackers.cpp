@@ -38,6 +38,20 @@ bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rot
     return Magnitude(position - body.GetPosition()) < kTolerance && halfCosine > 1 - kTolerance * kTolerance / 8;
 }
 
+/// A place in the world as its carrier now stands, which is itself only on the way to where its own state has it.
+std::pair<Vector3f, Quaternionf> PlaceOnCarrier(const Transform& transform, const Vector3f& position,
+                                                const Quaternionf& rotation) {
+    for (const Transform* carrier = transform.GetParent(); carrier; carrier = carrier->GetParent()) {
+        auto goal = GetNetworkManager().GetPlatformGlides().FindGoal(*carrier);
+        auto* body = carrier->FindComponent<Rigidbody>();
+        if (body && !body->IsKinematic()) goal = {body->GetPosition(), body->GetRotation()};
+        if (!goal) continue;
+        const Quaternionf back = carrier->GetRotation() * Inverse(goal->second);
+        return {carrier->GetPosition() + RotateVectorByQuat(back, position - goal->first), back * rotation};
+    }
+    return {position, rotation};
+}
+
 struct Playback {
     bool isEnabled;
     float weight;
@@ -96,9 +110,10 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, co
     if (serializer.MayApply() && body.IsKinematic()) {
         Transform& transform = *body.FindComponent<Transform>();
         const Transform* parent = transform.GetParent();
+        const auto [place, facing] = PlaceOnCarrier(transform, position, rotation);
         GetNetworkManager().GetPlatformGlides().Add(
-            transform, parent ? parent->InverseTransformPoint(position) : position,
-            NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * rotation : rotation), sent);
+            transform, parent ? parent->InverseTransformPoint(place) : place,
+            NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * facing : facing), sent);
     } else if (serializer.MayApply()) {
         if (!IsAboutAt(body, position, rotation)) {
             PutWithParts(body, position, NormalizeQuaternionSafe(rotation));

@@ -684,6 +684,60 @@ TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
 }
 
 // He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
+// A drone, a ferry, and a hero on a ferry, each with a load that is kinematic for as long as it is carried.
+TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
+    Remote& server = JoinServer();
+    NetworkView& drone = AddView(NetworkViewID::Scene(2), "Drone");
+    Rigidbody& flying = *AddComponent<Rigidbody>(*drone.GetGameObject());
+    flying.SetUseGravity(false);
+    drone.SetObserved(&flying);
+    NetworkView& ferry = AddView(NetworkViewID::Scene(3), "Ferry");
+    AddComponent<BoxCollider>(*ferry.GetGameObject());
+    NetworkView& hero = AddView(NetworkViewID::Scene(4), "Hero", ferry.FindComponent<Transform>());
+    AddComponent<CharacterController>(*hero.GetGameObject());
+    std::vector<NetworkView*> loads;
+    for (const NetworkView* carrier : {&drone, &ferry, &hero}) {
+        const auto number = static_cast<uint32_t>(5 + loads.size());
+        NetworkView& load = AddView(NetworkViewID::Scene(number), "Load", carrier->FindComponent<Transform>());
+        Rigidbody& body = *AddComponent<Rigidbody>(*load.GetGameObject());
+        body.SetKinematic(true);
+        load.SetObserved(&body);
+        loads.push_back(&load);
+    }
+    Run(100);
+
+    const auto tell = [&](const NetworkView& view, Vector3f place) {
+        Fields state = Fields().Byte(128).View(view.GetViewID());
+        state.Changes({place.x, place.y, place.z, kSame, kSame, kSame, 1});
+        const bool isBody = ObjectCast<Rigidbody>(view.GetObserved().Dereference());
+        server.Send(isBody ? state.Bits("000000") : state.Changes({1, 1, 1}));
+    };
+    for (const float x : {30.0f, 30.3f, -50.0f}) {
+        tell(drone, {x, 1, 40});
+        tell(ferry, {x, 1, 1});
+        tell(hero, {0, 5, 0});
+        tell(*loads[0], {x, 2, 40});
+        tell(*loads[1], {x, 2, 1});
+        tell(*loads[2], {x, 7, 1});
+        Run(1000);
+        for (const NetworkView* load : loads) {
+            const Vector3f place = load->FindComponent<Transform>()->GetLocalPosition();
+            EXPECT_LT(Magnitude(place - Vector3f(0, 1, 0)), 0.01f) << load->GetViewID().number << " at " << x;
+        }
+    }
+}
+
+TEST_F(State, OfACarrierComesBeforeThatOfWhatItCarries) {
+    Host();
+    NetworkView& load = AddView(NetworkViewID::Scene(2), "Load");
+    NetworkView& carrier = AddView(NetworkViewID::Scene(3), "Carrier");
+    load.FindComponent<Transform>()->SetParent(carrier.FindComponent<Transform>());
+    Remote& client = AddClient();
+    Run();
+    EXPECT_EQ(client.TakeMessages(),
+              (Lines{FullState(carrier.GetViewID(), 0).ToText(), FullState(load.GetViewID(), 0).ToText()}));
+}
+
 TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
     Remote& server = JoinServer();
     for (const bool isBuilt : {false, true}) {
