@@ -27,8 +27,8 @@ public:
                                           const PhGroupsMask* groupsMask = nullptr) = 0;
 
     /// For passengers, before any of them moves: goes the way of the vehicle, and keeps its place there. It passes
-    /// other characters, whose turn comes. False, and it stays, if no shape near it has gone that way, or another is in
-    /// it.
+    /// other characters, whose turn comes, and loose bodies, which its actor knocks aside. False, and it stays, if no
+    /// shape near it has gone that way, or another is in it.
     virtual bool rideAlong(const PhVec3& way, uint32_t activeGroups = kAllGroups) = 0;
 
     /// Goes there at once, whatever is in the way. The next move steps out of what the character is not deep in.

@@ -154,7 +154,7 @@ void CharacterController::JumpToTransform(float lift) {
     const Vector3f center = GetWorldCenter() + Vector3f(0, lift, 0);
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
-    m_ActorPace = 0;
+    m_ActorLag = {};
     // Put there first, the actor does not strike what lies between.
     m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
     m_Controller->setPosition(ph::PhVec3d::fromFloat(ToPhysics(center)));
@@ -171,7 +171,7 @@ void CharacterController::RideAlong() {
     const Vector3f way = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
     if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
-    m_Ride = way;
+    m_HasRidden = true;
     m_SettledCenter += way;
 }
 
@@ -182,8 +182,9 @@ void CharacterController::FollowTransform() {
     if (!m_HasWalked) wish = {};
     if (wish.y > 0 && wish.y < kMinRise) wish.y = 0;
 
+    const bool hasRidden = std::exchange(m_HasRidden, false);
     // Even one that stands still goes where a lift or a door takes it.
-    const ph::PhVec3d start = m_Controller->getRawPosition() - ToPhysics(std::exchange(m_Ride, {}));
+    const ph::PhVec3d start = m_Controller->getRawPosition();
     const ph::ControllerCollisionFlags flags =
         m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
     const Vector3f wayLeft = GetWorldCenter() - FromPhysics(m_Controller->getRawPosition().toFloat());
@@ -192,20 +193,28 @@ void CharacterController::FollowTransform() {
         return JumpToTransform();
     }
     if (m_HasWalked) m_CollisionFlags = flags;
-    const ph::PhVec3 way = m_Controller->getRawPosition() - start;
-    if (way.isZero()) return;
-    m_HasWalked = true;
-    m_ActorPace = std::max(m_ActorPace, way.length() / GetTimeManager().GetDeltaTime());
+    m_HasWalked |= hasRidden || m_Controller->getRawPosition() != start;
+    const ph::PhVec3 lag = m_Controller->getRawPosition().toFloat() - m_Controller->getActor()->getGlobalPosition();
+    m_ActorPace = std::max(m_ActorPace, (lag - m_ActorLag).length() / GetTimeManager().GetDeltaTime());
+    m_ActorLag = lag;
 }
 
 void CharacterController::AdvanceActor(float seconds) {
-    if (m_ActorPace == 0) return;
-    const ph::PhVec3 goal = m_Controller->getRawPosition().toFloat();
-    const ph::PhVec3 way = goal - m_Controller->getActor()->getGlobalPosition();
-    const float share = kHaste * m_ActorPace * seconds / way.length();
-    const bool arrives = !(share < 1);
-    m_Controller->getActor()->moveGlobalPosition(arrives ? goal : goal - way * (1 - share));
-    if (arrives) m_ActorPace = 0;
+    // Where FixedUpdate moves the vehicle, a passenger's actor keeps its place there, or it would run into the cargo.
+    const Transform* vehicle = m_Vehicle.GetIfLoaded();
+    Vector3f ride = vehicle ? vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter : Vector3f();
+    if (Magnitude(ride) < kMinRise) ride = {};
+    if (m_ActorLag.isZero() && ride == Vector3f()) return;
+
+    const float share = kHaste * m_ActorPace * seconds / m_ActorLag.length();
+    if (share < 1) {
+        m_ActorLag *= 1 - share;
+    } else {
+        m_ActorLag = {};
+        m_ActorPace = 0;
+    }
+    const ph::PhVec3 goal = m_Controller->getRawPosition().toFloat() + ToPhysics(ride);
+    m_Controller->getActor()->moveGlobalPosition(goal - m_ActorLag);
 }
 
 void CharacterController::WriteTransform() {

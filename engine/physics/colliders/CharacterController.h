@@ -91,13 +91,14 @@ private:
     PPtr<Transform> m_Vehicle;           ///< Its parent then.
     PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.
     Vector3f m_PlaceInVehicle;           ///< That centre, as the vehicle sees it.
-    Vector3f m_Ride;                     ///< How far the vehicle has taken it along in this frame.
     bool m_HasSettled = false;
+    bool m_HasRidden = false;  ///< In this frame, with its vehicle.
     bool m_HasWalked = false;  ///< In this frame.
     bool m_FollowsOwner = false;
     ph::ControllerCollisionFlags m_CollisionFlags;
-    /// With which it walks, in metres per second, until its actor has followed. If that made the way of a long frame in
-    /// one step, it would kick what leans on it.
+    /// How far its actor is still behind, and with how many metres per second it follows. If that made the way of a
+    /// long frame in one step, it would kick what leans on it.
+    ph::PhVec3 m_ActorLag;
     float m_ActorPace = 0;
     ListNode<CharacterController> m_CharacterNode{this};
 };

@@ -3,8 +3,6 @@
 #include <span>
 #include <vector>
 
-#include "physics/api/actors/PhActor.h"
-#include "physics/api/shapes/PhShape.h"
 #include "physics/controller/movement/CharacterSweeper.h"
 
 namespace ph {
@@ -24,13 +22,6 @@ constexpr float kFarthestAside = 2;
 constexpr int kHeadings = 8;
 /// So much farther must be felt to find a wall halfway between two headings.
 constexpr float kHeadingSlack = 1.1f;
-
-/// Such a body is stopped by the controller's actor, and so never pushes the character.
-bool isStoppedByCharacters(const PhShape* shape) {
-    if (!shape) return false;
-    const PhActor& actor = shape->getActor();
-    return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
-}
 
 /// A way that goes as far along each of the pushes as that is long. In an acute corner it is longer than both.
 PhVec3 findWayOut(std::span<const PhVec3> pushes) {

@@ -12,6 +12,9 @@ namespace ph {
 
 class PhConvexShape;
 
+/// Such a body is stopped by the controller's actor, and so never pushes the character, nor keeps it from riding along.
+bool isStoppedByCharacters(const PhShape* shape);
+
 /// A controller's copy of the obstacles in a box around it, in coordinates relative to the centre of that box. The
 /// static ones are kept from move to move; the others are gathered once for each.
 class TouchedGeometry {
@@ -67,8 +70,8 @@ public:
     using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 
-    /// Whether known shapes have gone more or less that way, and no other is in it. The next move starts from where
-    /// they would have been taken by just that, so that only what they did besides pushes the volume.
+    /// Whether known shapes have gone more or less that way, and no other is in it but loose bodies. The next move
+    /// starts from where they would have been taken by just that, so that only what they did besides pushes the volume.
     bool takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth);
 
     /// Lets the next move start from this place of a shape, instead of where the shape is now.

@@ -1,3 +1,4 @@
+#include "physics/api/actors/PhActor.h"
 #include "physics/api/shapes/PhShape.h"
 #include "physics/collision/sweeps/SweepTable.h"
 #include "physics/controller/movement/TouchedGeometry.h"
@@ -19,6 +20,12 @@ constexpr float kFootingNormal = 0.9f;
 constexpr float kMaxRideJump = 2;
 
 }  // namespace
+
+bool isStoppedByCharacters(const PhShape* shape) {
+    if (!shape) return false;
+    const PhActor& actor = shape->getActor();
+    return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
+}
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const PhBox& box, const TouchedMesh& mesh,
                                                            const SweepPath& path, uint32_t first) const {
@@ -128,6 +135,7 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
             holdPlace(place);
             continue;
         }
+        if (isStoppedByCharacters(record.shape)) continue;
         // Seen from the obstacle, which may come towards the volume.
         SweptVolume start = volume;
         start.position = start.position + itsWay;

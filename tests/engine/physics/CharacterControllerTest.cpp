@@ -184,6 +184,15 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSwee
                 << speed << ", " << i;
         }
 
+        // A loose ball gives way.
+        drive(0);
+        const Vector3f seat = passengers[3]->GetLocalPosition();
+        const Thing ball = Add("Ball", passengers[3]->GetPosition() + Vector3f(2, 0, 0), Motion::kDynamic);
+        ball.body->SetUseGravity(false);
+        for (float way = 0; way < 3; way += speed * kFrame) drive(0);
+        EXPECT_LT(Magnitude(passengers[3]->GetLocalPosition() - seat), 0.02f) << speed;
+        DestroyGameObjectHierarchy(ball.gameObject);
+
         const Thing beam = AddBlock(place.GetPosition() + Vector3f(20, 2, 0), {0.5f, 3, 20});
         for (float way = 0; way < 40; way += speed * kFrame) drive(0);
         for (const Transform* passenger : passengers)
@@ -191,6 +200,26 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSwee
         DestroyGameObjectHierarchy(beam.gameObject);
         DestroyGameObjectHierarchy(waggon);
     }
+}
+
+TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
+    constexpr float kFrame = 1.0f / 30;
+    GameObject& van = engine.CreateGameObject("Van");
+    Transform& place = *van.FindComponent<Transform>();
+    place.SetPosition({0, 9, 0});
+    Add<BoxCollider>("Floor", {0, -0.5f, 0}, Motion::kStatic, &place).transform.SetLocalScale({9, 1, 3});
+    const Thing crate = Add<BoxCollider>("Crate", {0, 0.5f, 0}, Motion::kDynamic, &place);
+    Transform& passenger = Add<CharacterController>("Passenger", {2, 1.08f, 0}, Motion::kStatic, &place).transform;
+    engine.RunFrames(2, kFrame);
+
+    engine.steps.fixedStep = [&] { place.SetPosition(place.GetPosition() + Vector3f(0.2f, 0, 0)); };
+    for (int i = 0; i < 60; ++i) {
+        passenger.SetLocalPosition(passenger.GetLocalPosition() - Vector3f(0.05f, 0, 0));
+        engine.RunFrames(1, kFrame);
+    }
+    engine.steps.fixedStep = {};
+    EXPECT_NEAR(crate.transform.GetLocalPosition().x, 0, 0.05f);
+    EXPECT_NEAR(passenger.GetLocalPosition().x, 1.08f, 0.05f);
 }
 
 TEST_F(CharacterControllerTest, WhoSitsInACarPushesItOnlyOnceHeHasGotOut) {
