@@ -58,24 +58,23 @@ public:
 
     int render(int x, int y, int maxWidth, bool isSecondPass) override {
         const int width = el_table::render(x, y, maxWidth, isSecondPass);
-        const int count = m_grid ? m_grid->cols_count() : 0;
+        std::vector<litehtml::table_column*> columns;  // Those that do not say how wide they are.
+        for (int i = 0; m_grid && i < m_grid->cols_count(); ++i) {
+            if (m_grid->column(i).css_width.is_predefined()) columns.push_back(&m_grid->column(i));
+        }
         int taken = 0;
         int wanted = 0;
-        for (int i = 0; i < count; ++i) {
-            const litehtml::table_column& column = m_grid->column(i);
-            if (!column.css_width.is_predefined()) return width;
-            taken += column.width;
-            wanted += column.max_width;
+        for (const litehtml::table_column* column : columns) {
+            taken += column->width;
+            wanted += column->max_width;
         }
         // Tables that hold others lay out a page, and each would double the time that those within it take.
         if (taken <= wanted || wanted == 0 || select_all("table").size() > 1) return width;
 
-        for (int i = 0; i < count; ++i) {
-            litehtml::table_column& column = m_grid->column(i);
-            column.css_width.set_value(100.0f * column.max_width / wanted, litehtml::css_units_percentage);
-        }
+        for (litehtml::table_column* column : columns)
+            column->css_width.set_value(static_cast<float>(taken) * column->max_width / wanted, litehtml::css_units_px);
         const int evenWidth = el_table::render(x, y, maxWidth, isSecondPass);
-        for (int i = 0; i < count; ++i) m_grid->column(i).css_width.predef(0);
+        for (litehtml::table_column* column : columns) column->css_width.predef(0);
         return evenWidth;
     }
 };

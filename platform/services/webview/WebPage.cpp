@@ -50,6 +50,7 @@ constexpr const char* kDefaultStyles = R"(
     li { display: list-item } ul { list-style-type: disc } ol { list-style-type: decimal }
     ol[type=a] { list-style-type: lower-alpha } ol[type=i] { list-style-type: lower-roman }
     table { display: table; border-spacing: 2px } caption { display: table-caption }
+    center > table, [align=center] > table, table[align=center] { margin-left: auto; margin-right: auto }
     thead, tbody, tfoot { display: table-row-group } tr { display: table-row }
     td, th { display: table-cell; padding: 1px; vertical-align: middle }
     table[border], table[border] td, table[border] th { border: 1px solid #999 }
@@ -371,6 +372,32 @@ bool KeepInside(litehtml::element& root) {
     return hasMended;
 }
 
+/// Keeps the last link of a menu in its line. The renderer leaves out the padding at the end of a line when it makes a
+/// box as wide as its text. False if there is none.
+bool MendWidths(litehtml::element& root) {
+    bool hasMended = false;
+    for (const auto& box : root.select_all("*")) {
+        const bool isAsWideAsText = box->get_float() != litehtml::float_none ||
+                                    box->get_display() == litehtml::display_inline_block ||
+                                    box->get_element_position() >= litehtml::element_position_absolute;
+        if (!isAsWideAsText || box->is_replaced() || !GetStyle(*box, "width").empty() || !box->parent()) continue;
+        int missing = 0;
+        for (int i = 0; i < static_cast<int>(box->get_children_count()); ++i) {
+            const litehtml::element::ptr child = box->get_child(i);
+            if (IsInFlow(*child) && child->get_display() == litehtml::display_inline)
+                missing = std::max(missing, child->margin_right() + child->padding_right() + child->border_right());
+        }
+        // A text that fills the room there is breaks anyway.
+        if (missing == 0 || box->width() + missing > box->parent()->get_position().width) continue;
+        const bool isWhole = GetStyle(*box, "box-sizing") == "border-box";
+        const int around = box->padding_left() + box->padding_right() + box->get_borders().width();
+        const int width = box->get_position().width + missing + (isWhole ? around : 0);
+        SetStyle(*box, Format("width: %dpx !important", width).c_str());
+        hasMended = true;
+    }
+    return hasMended;
+}
+
 /// Lets the lines in a box break that should not.
 void WrapLines(litehtml::element& box) {
     if (box.get_white_space() == litehtml::white_space_pre) SetStyle(box, "white-space: pre-wrap !important");
@@ -569,6 +596,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     if (layout.document->root() && MendSizes(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MendPlaces(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && KeepInside(*layout.document->root())) layout.document->render(size.width);
+    if (layout.document->root() && MendWidths(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MendScrolling(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MoveByOwnSize(*layout.document->root())) layout.document->render(size.width);
     std::vector<CellPicture> pictures;
