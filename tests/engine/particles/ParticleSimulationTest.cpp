@@ -325,6 +325,13 @@ TEST_F(ParticleSimulation, DampingGrowthAndTurnsDoNotDependOnTheFrameRate) {
         engine.RunFrames(rate, 1.0 / rate);
         EXPECT_TRUE(IsNear(particles[0].velocity, {0, -2, -1}, 1e-3f)) << rate;
     }
+
+    // In the emitter's own space, both turns are about its x axis.
+    emitter.GetSettings().useWorldSpace = false;
+    animation.force = {-2, 0, 0};
+    SetOnlyParticle({.position = {}, .velocity = {0, 1, 0}, .energy = 9, .color = {}});
+    engine.RunFrames(10, 0.1);
+    EXPECT_TRUE(IsNear(particles[0].velocity, {-2, 0, 1}, 1e-3f));
 }
 
 TEST_F(ParticleSimulation, ColourRunsThroughTheKeysUntilDeath) {
