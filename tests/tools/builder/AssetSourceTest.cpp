@@ -73,7 +73,11 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
         <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
                   "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}");
-    content.Write("assets/all.yaml", "Manual: {class: TextAsset, fields: {script: Hello}}");
+    // What scripts, materials and any renderer have is not known yet.
+    content.Write("assets/all.yaml", R"(
+Manual: {class: TextAsset, fields: {script: Hello}}
+Fade: {class: AnimationClip, fields: {floatCurves: [
+  {classID: 21, attribute: _Color.a}, {classID: 25, attribute: m_Enabled}, {classID: 114, attribute: glow}]}})");
     Play("objects: {}");
 
     Material& paint = LoadResource<Material>("Paint");
