@@ -191,13 +191,16 @@ TEST_F(Effects, ATrailShowsUntilAllOfItsWidthIsOutOfSight) {
     EXPECT_THAT(Pixel(63, 39), IsColor(kWhite, 60));
 }
 
-TEST_F(Effects, ATrailBeginsAtItsObject) {
+TEST_F(Effects, ATrailBeginsAtItsObjectAndOutlastsItInTheView) {
     camera.SetSettings(Orthographic(300));
     TrailRenderer& trail = SpawnRenderer<TrailRenderer>();
     for (const float x : {-0.3f, -0.15f, 0.0f, 0.09f}) {  // The last step is too short for a point of its own.
         trail.FindComponent<Transform>()->SetPosition({x, 0, 4});
         engine.RunFrames();
     }
+    EXPECT_THAT(Pixel(50, 32), IsColor(kWhite, 60));
+    trail.FindComponent<Transform>()->SetPosition({90, 0, 4});
+    engine.RunFrames();
     EXPECT_THAT(Pixel(50, 32), IsColor(kWhite, 60));
 }
 

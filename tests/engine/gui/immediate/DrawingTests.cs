@@ -10,7 +10,11 @@ public class DrawingTests : GUITest
         yield return Draw(() => GUI.DrawTexture(Area, Wide));
         CheckCovered(10, 20, 100, 100);
         Check.Equal(Color.red, GUIDriver.GetPixel(12, 22));
-        yield return Draw(() => GUI.DrawTexture(Area, Wide, ScaleMode.ScaleAndCrop, alphaBlend: false));
+        yield return Draw(() =>
+        {
+            GUI.color = new Color(1, 1, 1, 0);
+            GUI.DrawTexture(Area, Wide, ScaleMode.ScaleAndCrop, alphaBlend: false);
+        });
         Check.Equal(Color.white, GUIDriver.GetPixel(12, 22));
         var mirrored = new Rect(110, 20, -100, 100);
         foreach (Rect area in new[] { Area, mirrored })
