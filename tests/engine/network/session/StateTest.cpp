@@ -706,23 +706,24 @@ TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
     }
     Run(100);
 
-    const auto tell = [&](const NetworkView& view, Vector3f place) {
-        Fields state = Fields().Byte(128).View(view.GetViewID());
-        state.Changes({place.x, place.y, place.z, kSame, kSame, kSame, 1});
+    const auto tell = [&](const NetworkView& view, Vector3f place, float turn) {
+        Fields state = Fields().Byte(128).View(view.GetViewID()).Changes({place.x, place.y, place.z, kSame});
         const bool isBody = ObjectCast<Rigidbody>(view.GetObserved().Dereference());
+        state.Changes({std::sin(turn / 2), kSame, std::cos(turn / 2)});
         server.Send(isBody ? state.Bits("000000") : state.Changes({1, 1, 1}));
     };
     for (const float x : {30.0f, 30.3f, -50.0f}) {
-        tell(drone, {x, 1, 40});
-        tell(ferry, {x, 1, 1});
-        tell(hero, {0, 5, 0});
-        tell(*loads[0], {x, 2, 40});
-        tell(*loads[1], {x, 2, 1});
-        tell(*loads[2], {x, 7, 1});
+        tell(drone, {x, 1, 40}, x);
+        tell(ferry, {x, 1, 1}, x);
+        tell(hero, {0, 5, 0}, 1);
+        tell(*loads[0], {x, 2, 40}, x);
+        tell(*loads[1], {x, 2, 1}, x);
+        tell(*loads[2], {x, 7, 1}, x + 1);
         Run(1000);
         for (const NetworkView* load : loads) {
-            const Vector3f place = load->FindComponent<Transform>()->GetLocalPosition();
-            EXPECT_LT(Magnitude(place - Vector3f(0, 1, 0)), 0.01f) << load->GetViewID().number << " at " << x;
+            const Transform& seen = *load->FindComponent<Transform>();
+            EXPECT_LT(Magnitude(seen.GetLocalPosition() - Vector3f(0, 1, 0)), 0.01f) << load->GetViewID().number << x;
+            EXPECT_GT(std::abs(seen.GetLocalRotation().w), 0.9999f) << load->GetViewID().number << " at " << x;
         }
     }
 }
