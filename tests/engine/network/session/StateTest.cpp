@@ -691,7 +691,9 @@ TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
     Rigidbody& flying = *AddComponent<Rigidbody>(*drone.GetGameObject());
     flying.SetUseGravity(false);
     drone.SetObserved(&flying);
-    NetworkView& ferry = AddView(NetworkViewID::Scene(3), "Ferry");
+    Transform& sea = *engine.CreateGameObject("Sea").FindComponent<Transform>();
+    sea.SetLocalPosition({0, 1, 0});
+    NetworkView& ferry = AddView(NetworkViewID::Scene(3), "Ferry", &sea);
     AddComponent<BoxCollider>(*ferry.GetGameObject());
     NetworkView& hero = AddView(NetworkViewID::Scene(4), "Hero", ferry.FindComponent<Transform>());
     AddComponent<CharacterController>(*hero.GetGameObject());
@@ -714,7 +716,7 @@ TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
     };
     for (const float x : {30.0f, 30.3f, -50.0f}) {
         tell(drone, {x, 1, 40}, x);
-        tell(ferry, {x, 1, 1}, x);
+        tell(ferry, {x, 0, 1}, x);
         tell(hero, {0, 5, 0}, 1);
         tell(*loads[0], {x, 2, 40}, x);
         tell(*loads[1], {x, 2, 1}, x);
