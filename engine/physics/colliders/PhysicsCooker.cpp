@@ -23,7 +23,6 @@ Desc Describe(const CollisionCooker::Source& source) {
 bool CookConvex(const CollisionCooker::Source& source, ph::PhStream& stream) {
     auto desc = Describe<ph::ConvexMeshCookDesc>(source);
     desc.flags.set(ph::PhConvexFlag::kComputeHull);
-    desc.flags.set(ph::PhConvexFlag::kFlipNormals, source.flipNormals);
     return ph::CookConvexMeshToStream(desc, stream);
 }
 

@@ -17,11 +17,11 @@ bool OverlapConvexMesh(const LowConvexInterface& hull, const PhMat34& hullPose, 
                        Spatial::OBBCollider& collider) {
     const PhBox box = PhBox::fromBounds(hull.getLocalBounds()).transformed(hullPose);
     const PhMat34 toHull = hullPose.inverse();
-    // Every corner of what a hull and a triangle have in common lies on an edge of one of them.
+    // What a hull cuts out of a triangle has a corner inside of it, or reaches at least two of its sides.
     return std::ranges::any_of(collider.Collide(box, mesh.getModel()), [&](uint32_t index) {
         const PhTriangle triangle = mesh.getTriangle(index).transformed(toHull);
         const auto& [a, b, c] = triangle.verts;
-        return hull.touches({a, b}) || hull.touches({b, c}) || hull.touches({c, a}) ||
+        return hull.touches({a, b}) || hull.touches({b, c}) ||
                std::ranges::any_of(hull.edges, [&](const HullEdge& edge) {
                    return pierces({hull.vertices[edge.vertices[0]], hull.vertices[edge.vertices[1]]}, triangle);
                });

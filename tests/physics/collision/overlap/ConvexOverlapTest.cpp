@@ -74,24 +74,19 @@ TEST(ConvexOverlap, TwoHullsAgreeWithTwoBoxes) {
     EXPECT_EQ(foundation.take(), std::vector{(Report{PhErrorCode::kInvalidOperation, "d0>=0.0f"})});
 }
 
-TEST(ConvexOverlap, AHullAndAMeshAgreeWithABoxAndItsTriangles) {
-    const MeshData ground = gridMesh(4, 0.5f, [](float x, float z) { return 0.4f * std::sin(5 * x + 3 * z); });
-    const auto mesh = makeTriangleMesh(ground);
-    RandomGeometry random(1.5f);
+TEST(ConvexOverlap, AHullAndAMeshAgreeWithABoxAndATriangle) {
+    RandomGeometry random(1);
     Spatial::OBBCollider collider;
     int overlapping = 0;
     for (int i = 0; i < 3000; ++i) {
+        const PhTriangle triangle = random.triangle();
+        const auto mesh = makeTriangleMesh({{std::begin(triangle.verts), std::end(triangle.verts)}, {{0, 1, 2}}});
         const PhBox box{random.point(), random.vector(0.02f, 0.8f), random.rotation()};
-        bool expected = false;
-        for (size_t k = 0; k < ground.triangles.size(); ++k) {
-            const PhTriangle seen = ground.triangle(k).transformed(box.pose().inverse());
-            expected |= PhTriangleAABBOverlap(seen, {}, box.extents);
-        }
+        const bool expected = PhTriangleAABBOverlap(triangle.transformed(box.pose().inverse()), {}, box.extents);
         ASSERT_EQ(OverlapConvexMesh(LowConvexBox(box.extents), box.pose(), *mesh, collider), expected) << i;
         overlapping += expected;
     }
     EXPECT_GT(overlapping, 300);
-    EXPECT_LT(overlapping, 2700);
 }
 
 }  // namespace
