@@ -78,6 +78,22 @@ TEST_F(JointTest, AnOverloadedBridgeBreaksAtOnceAndDoesNotStretchFirst) {
     }
 }
 
+TEST_F(JointTest, ALimitOrAMotorThatHoldsAnArmHidesNothingOfTheLoadThatBreaksItsHinge) {
+    for (const PhRevoluteFlag holder : {PhRevoluteFlag::kLimit, PhRevoluteFlag::kMotor}) {
+        for (const float limit : {1.5f, 0.8f}) {
+            PhActor& arm = addBox(kAxisX);
+            auto& hinge = create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(nullptr, &arm));
+            hinge.setLimits({{-0.02f, 0}, {0.02f, 0}});
+            hinge.setMotor({0, 10 * kWeightPerStep});
+            hinge.setFlags(holder);
+            hinge.setBreakable(limit * kWeightPerStep, kMaxFloat);
+            run(30);
+            EXPECT_EQ(hinge.getState() == PhJointState::kBroken, limit < 1) << limit;
+            scene->releaseActor(arm);
+        }
+    }
+}
+
 TEST_F(JointTest, AHingeOnATurntableBearsNoMoreThanItTakesToTurnItsBody) {
     constexpr float kSpeed = 1;
     constexpr float kInertia = 1.0f / 6;  // Of a cube of 1 kg and 1 m.
