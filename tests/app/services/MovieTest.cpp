@@ -168,7 +168,9 @@ TEST_F(MovieTest, ATouchCancelsAfterHalfASecondAndTheNextMovieWaits) {
     EXPECT_EQ(second->GetMoviePlayer(), nullptr);
     m_App.RunFrames(1);
     EXPECT_NE(second->GetMoviePlayer(), nullptr);
-    second.reset();
+    std::optional<MoviePlayerContext> third(MovieSettings{.url = m_Path});
+    EXPECT_EQ(second->GetMoviePlayer(), nullptr) << "one at a time";
+    third.reset();
     EXPECT_FALSE(IsPaused());
 }
 

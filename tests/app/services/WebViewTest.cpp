@@ -274,8 +274,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<table width=200><tr><td width=40>a<td>Size<td>Size",
          "<table width=200><tr><td width=40>a<td width=76>Size<td width=76>Size"},
         {"<center><table><td>a</table></center>", "<table style='margin: 0 auto'><td>a"},
-        {"<div style='float: right'><a style='padding: 0 9px'>a b</a></div>",
-         "<div style='float: right; padding: 0 9px'>a b</div>"},
+        {"<div style='float: right; padding: 5px; box-sizing: border-box'><a style='padding: 0 9px'>a b</a></div>",
+         "<div style='float: right; padding: 5px 14px'>a b</div>"},
+        {"<div style='width: 80px'><div style='float: left'><b style='padding: 0 18px'>a</b> a a a a a a a "
+         "a</div></div>",
+         "<div style='width: 80px'><b style='padding: 0 18px'>a</b> a a a a a a a a</div>"},
         {"<table cellpadding=9><tr><th>a<td><table cellpadding='0'><tr><td>b</table></table>",
          "<table><tr><th style='padding: 9px'>a<td style='padding: 9px'><table><tr><td style='padding: 0'>b"},
         {"<style>.py-2\\.5 { padding: 9px 0 } .md\\:w-1\\/2:not(.new) > p, b { color: red }</style>"
