@@ -131,6 +131,7 @@ void CharacterController::ReleaseOwnActor(ph::PhActor&) {
 void CharacterController::Deactivate(DeactivateOperation operation) {
     Super::Deactivate(operation);
     m_HasSettled = false;
+    m_Vehicle = {};
     m_CollisionFlags = {};
 }
 
@@ -154,6 +155,7 @@ void CharacterController::JumpToTransform(float lift) {
     const Vector3f center = GetWorldCenter() + Vector3f(0, lift, 0);
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
+    NotePlaceInVehicle();
     m_ActorLag = {};
     // Put there first, the actor does not strike what lies between.
     m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
@@ -167,7 +169,7 @@ bool CharacterController::IsFar(const Vector3f& way) const {
 
 void CharacterController::RideAlong() {
     const Transform* vehicle = m_Vehicle.GetIfLoaded();
-    if (!vehicle || !m_HasSettled) return;
+    if (!vehicle) return;
     const Vector3f way = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
     if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
@@ -224,7 +226,11 @@ void CharacterController::WriteTransform() {
         transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
         m_SettledCenter = GetWorldCenter();
     }
-    const Transform* vehicle = transform.GetParent();
+    NotePlaceInVehicle();
+}
+
+void CharacterController::NotePlaceInVehicle() {
+    const Transform* vehicle = FindComponent<Transform>()->GetParent();
     m_Vehicle = vehicle;
     if (vehicle) m_PlaceInVehicle = vehicle->InverseTransformPoint(m_SettledCenter);
 }

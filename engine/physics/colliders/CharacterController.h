@@ -67,6 +67,7 @@ private:
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
     Vector3f GetWorldCenter() const;
     void JumpToTransform(float lift = 0);
+    void NotePlaceInVehicle();
     float GetFirstFall() const;
 
     // For the manager.

@@ -101,6 +101,22 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     }
 }
 
+TEST_F(CharacterControllerTest, APassengerWhoIsTeleportedBeforeAStepIsThereInTheNextOne) {
+    hero.transform.SetParent(engine.CreateGameObject("Ship").FindComponent<Transform>());
+    engine.RunFrames(2);
+    std::vector<float> heights;
+    engine.steps.fixedStep = [&] {
+        if (heights.empty()) character.Teleport({4, 1.08f, 0});
+        RaycastHit hit;
+        GetPhysicsManager().Raycast({4, 9, 0}, {0, -1, 0}, 20, hit, ~0u);
+        heights.push_back(hit.point.y);
+    };
+    engine.RunFrames(1, 0.07f);
+    engine.steps.fixedStep = {};
+    ASSERT_GT(heights.size(), 1);
+    EXPECT_GT(heights[1], 1);
+}
+
 TEST_F(CharacterControllerTest, StaysOnTheFloorIfItIsPutThereWithTheSpeedOfAFall) {
     for (const float sunk : {0.2f, 1.0f, 2.5f}) {
         hero.gameObject.DeactivateComponents();
