@@ -286,7 +286,7 @@ bool SimContactCallbackPatch::hasPressed() const {
 
 void SimContactCallbackPatch::prefetch() const {
     if (!groups.empty()) LowPrefetch(&groups.front(), &groups.front().features);
-    if (!patches.empty()) LowPrefetch(&patches.front(), &patches.front().formerCount);
+    if (!patches.empty()) LowPrefetch(&patches.front(), &patches.front().localNormal);
 }
 
 uint32_t SimContactCallbackPatch::getConstraintCount() const {

@@ -63,10 +63,10 @@ private:
         bool slipped = false;  ///< The solver let an anchor slide, so the anchors must be chosen anew.
 
         // Only for contacts that are generated anew.
+        LocalPair localNormal{};
         int formerCount = 0;  ///< 0 if there were more groups.
         /// Each with its impulse, if they were a single group.
         std::array<LowContactPoint, kGroupSize> formerPoints{};
-        LocalPair localNormal{};
     };
 
     void describeContacts() override;

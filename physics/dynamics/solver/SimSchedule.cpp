@@ -28,7 +28,7 @@ void SimSchedule::sortBy(Key keyOf) {
     std::partial_sum(places.begin(), places.end(), places.begin());
     sorted.resize(entries.size());
     for (const Entry& entry : entries) sorted[places[keyOf(entry)]++] = entry;
-    std::ranges::copy(sorted, entries.begin());
+    entries.swap(sorted);
 }
 
 // Only the order of the levels is needed. The rest brings like runs together, to fill the lanes and to spare padding.
