@@ -166,6 +166,9 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSwee
             Add<BoxCollider>("Part", center, Motion::kStatic, &place).transform.SetLocalScale(size);
         }
         Transform& lift = Add<BoxCollider>("Lift", {-4, -0.5f, 0}, Motion::kStatic, &place).transform;
+        Transform& gate = Add<BoxCollider>("Gate", {4.2f, 1, 0.8f}, Motion::kStatic, &place).transform;
+        gate.SetLocalScale({0.6f, 1.8f, 1});
+        Transform& pushed = Add<CharacterController>("Pushed", {5.5f, 1.08f, 0.8f}, Motion::kStatic, &place).transform;
         Transform& cabin = *engine.CreateGameObject("Cabin").FindComponent<Transform>();
         cabin.SetParent(&place, Transform::Keep::kLocalPose);
         // Two with a seat between them, one who walks up to a fourth and back, and one on the lift.
@@ -186,9 +189,11 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSwee
             const Vector3f stride(i < 45 ? 0.04f : -0.04f, 0, 0);
             passengers[2]->SetLocalPosition(passengers[2]->GetLocalPosition() + stride);
             lift.SetLocalPosition(lift.GetLocalPosition() + Vector3f(0, 0.01f, 0));
+            gate.SetLocalPosition(gate.GetLocalPosition() + Vector3f(0.01f, 0, 0));
             if (i == 80) passengers[1]->SetParent(&cabin);  // As who goes on to the next waggon.
             drive(0.01f * static_cast<float>(i));
         }
+        EXPECT_NEAR(pushed.GetLocalPosition().x, gate.GetLocalPosition().x + 0.85f, 0.06f) << speed;
         const Vector3f stoppedShort(-0.68f, 0, 0);
         engine.RunFrames(5, kFrame);
         for (size_t i = 0; i < passengers.size(); ++i) {
