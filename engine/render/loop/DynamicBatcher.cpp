@@ -11,7 +11,7 @@ namespace vexil {
 void DynamicBatcher::Add(BaseRenderer& renderer, int subMeshIndex, const ChannelAssigns& bindings,
                          const VisibleNode& node) {
     Mesh* mesh = renderer.GetMeshUsedForRendering();
-    // Texture coordinates that are generated from positions would change with the move to world space.
+    // Texture coordinates that are generated from positions would change with the move to camera space.
     if (!mesh || GetGfxDevice().GetPositionTexGenUnits() != 0 || NeedsFogPastEye(node)) {
         Flush();
         DrawSingle(node, subMeshIndex, bindings);

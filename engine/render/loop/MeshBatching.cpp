@@ -119,18 +119,21 @@ void DrawDynamicRun(Run run, const ChannelAssigns& bindings, VertexChannelMask c
     const ChunkMode mode = IsStrip(run.front()) ? ChunkMode::kIndexedTriangleStrip : ChunkMode::kIndexedTriangles;
     const DynamicVBO::Chunk chunk = buffer.GetChunk(channels, vertexCount, kMaxDynamicIndices, mode);
     const size_t vertexSize = GetVertexByteSize(channels);
+    // Far from the origin, places in the world are rounded more than the depths that passes of an object may differ by.
+    const Matrix4x4f view = GetGfxDevice().GetViewMatrix();
     IndexWriter indices(chunk.indices);
     for (const BatchEntry& entry : run) {
         const int base = indices.GetRun().vertexCount;
         const VertexChannelMask layout = entry.buffer->GetChannelMask();
         const uint8_t* source = &entry.buffer->GetVertexData()[entry.subMesh->firstVertex * GetVertexByteSize(layout)];
         TransformVerticesStrided(StridedVertices::Select(source, layout, channels, entry.subMesh->vertexCount),
-                                 entry.node->worldMatrix, chunk.vertices + base * vertexSize);
+                                 view * entry.node->worldMatrix, chunk.vertices + base * vertexSize);
         indices.Append(entry, base - static_cast<int>(entry.subMesh->firstVertex));
     }
     buffer.ReleaseChunk(vertexCount, indices.GetRun().indexCount);
     RecordBatch(run, indices.GetRun(), start);
 
+    const CameraSpaceScope cameraSpace;
     // The normals now carry each object's own scale, which no single factor undoes.
     const uint32_t type = run.front().node->transformType;
     SetupObjectMatrix(Matrix4x4f::kIdentity, type & kScaleUniform ? type | kScaleNonUniform : type);

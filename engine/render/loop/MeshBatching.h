@@ -22,7 +22,7 @@ struct BatchEntry {
 
 /// Draws the entries in order with the pass that is set, merging neighbours into one draw call where that pays. The
 /// parts of a static batch share their vertices, so only their indices are joined. Other meshes, if small, are moved to
-/// world space on the CPU.
+/// camera space on the CPU.
 void RenderBatch(std::span<const BatchEntry> entries, const ChannelAssigns& bindings);
 
 }  // namespace vexil

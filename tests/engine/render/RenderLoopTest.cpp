@@ -111,6 +111,25 @@ TEST_F(RenderLoopTest, ThePictureOnACardInThePlayersHandStaysWhole) {
     }
 }
 
+TEST_F(RenderLoopTest, AHandOfPaperCardsStaysWholeFarFromTheOrigin) {
+    camera.SetSettings({.backgroundColor = ColorRGBAf::kBlack});
+    Shader& shader = LoadBuiltinShader("Alpha-Diffuse.shader");
+    Material* const papers[] = {&Material::CreateMaterial(shader), &Material::CreateMaterial(shader)};
+    auto& eye = *camera.FindComponent<Transform>();
+    // What the cards of one paper hide is drawn at once, but the cards themselves one by one.
+    for (int i = 0; i < 4; ++i) {
+        MeshRenderer& card = AddQuad(*papers[i % 2], {0.2f * i - 0.3f, 0, 0.6f + 0.1f * i}, {0.15f, 0.5f, 1});
+        card.FindComponent<Transform>()->SetParent(&eye);
+    }
+    const auto countDark = [&](const Vector3f& position, float turn) {
+        eye.SetLocalTRS(position, EulerToQuaternion({0.2f, turn, 0}), Vector3f::kOne);
+        engine.RunFrames();
+        return std::ranges::count(ReadTarget(), kBlack);
+    };
+    const auto expected = countDark(Vector3f::kZero, 0);
+    for (int turn = 0; turn < 12; ++turn) EXPECT_EQ(countDark({1000, 2, 700}, 0.5f * turn), expected) << turn;
+}
+
 TEST_F(RenderLoopTest, QueuesComeInOrderAndAllFirstPassesOfAQueueBeforeItsLaterOnes) {
     // Each draw halves what is there and adds to one channel, so the picture spells out the order.
     const auto add = [&](int queue, const std::string& passes) {
