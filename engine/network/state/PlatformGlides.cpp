@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "engine/network/state/RestingPlace.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/Transform.h"
@@ -34,11 +35,16 @@ bool PlatformGlides::IsPlatform(const Transform& transform) {
     return body ? body->IsKinematic() : HasCollider(transform);
 }
 
+bool PlatformGlides::Glide::IsWayOf(const Transform& platform) const {
+    return parent == platform.GetParent() && !FindSimulatedBody(platform);
+}
+
 void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation,
                          double sent) {
     const bool isThere = localPosition == transform.GetLocalPosition() && localRotation == transform.GetLocalRotation();
     if (isThere && !m_Glides.contains(&transform)) return;
     Glide& glide = m_Glides[&transform];
+    if (!glide.IsWayOf(transform)) glide = {.parent = transform.GetParent()};
 
     // It takes as long as its owner did, however unevenly the states come: were it faster at times, it would slide away
     // under its load.
@@ -68,24 +74,29 @@ void PlatformGlides::Advance() {
         const auto current = next++;
         Glide& glide = current->second;
         Transform* platform = current->first.GetIfLoaded();
-        if (platform && glide.IsUnderWay()) {
+        if (!platform || !glide.IsWayOf(*platform)) {
+            m_Glides.erase(current);
+        } else if (glide.IsUnderWay()) {
             glide.position.Advance(now, kNeverBeyond);
             glide.rotation.Advance(now, kNeverBeyond);
             platform->SetLocalTRS(glide.position.GetPlace(), glide.rotation.GetPlace(), platform->GetLocalScale());
-        } else if (!platform || now > glide.arrival + kLongestPause) {
+        } else if (now > glide.arrival + kLongestPause) {
             m_Glides.erase(current);
         }
     }
 }
 
-std::optional<std::pair<Vector3f, Quaternionf>> PlatformGlides::FindGoal(const Transform& transform) const {
+std::pair<Vector3f, Quaternionf> PlatformGlides::FindGoal(const Transform& transform) const {
+    if (Rigidbody* body = FindSimulatedBody(transform)) return {body->GetPosition(), body->GetRotation()};
     const auto found = m_Glides.find(&transform);
-    if (found == m_Glides.end()) return std::nullopt;
-    const Vector3f& position = found->second.position.GetDestination();
-    const Quaternionf& rotation = found->second.rotation.GetDestination();
+    const bool glides = found != m_Glides.end() && found->second.IsWayOf(transform);
+    const Vector3f position = glides ? found->second.position.GetDestination() : transform.GetLocalPosition();
+    const Quaternionf rotation = glides ? found->second.rotation.GetDestination() : transform.GetLocalRotation();
     const Transform* parent = transform.GetParent();
-    if (!parent) return std::pair(position, rotation);
-    return std::pair(parent->TransformPointByChain(position), parent->GetRotation() * rotation);
+    if (!parent) return {position, rotation};
+    const auto [goal, facing] = FindGoal(*parent);
+    const Vector3f arm = parent->TransformPointByChain(position) - parent->GetPosition();
+    return {goal + RotateVectorByQuat(facing * Inverse(parent->GetRotation()), arm), facing * rotation};
 }
 
 }  // namespace vexil

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <optional>
 #include <utility>
 
 #include "engine/object/PPtr.h"
@@ -22,13 +21,16 @@ public:
     void Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation, double sent);
     /// To be called in every frame.
     void Advance();
-    /// Where it will be in the world. Null if it is under no way that was added here.
-    std::optional<std::pair<Vector3f, Quaternionf>> FindGoal(const Transform& transform) const;
+    /// Where it will be in the world once it and all that carries it have arrived.
+    std::pair<Vector3f, Quaternionf> FindGoal(const Transform& transform) const;
 
 private:
     struct Glide {
         bool IsUnderWay() const { return !position.HasArrived() || !rotation.HasArrived(); }
+        /// Its way is one within its parent, and ends when it is given another one or is left to physics.
+        bool IsWayOf(const Transform& platform) const;
 
+        PPtr<Transform> parent;
         double sent = 0;     ///< When its owner had it where it is going,
         double arrival = 0;  ///< and when it will be there.
         MovePath<Vector3f> position;

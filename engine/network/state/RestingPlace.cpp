@@ -24,12 +24,6 @@ constexpr float kLeastGain = 0.15f;
 /// Its owner would have told of any motion by then.
 constexpr double kLongestRound = 0.08;
 
-/// Null unless physics moves the copy.
-Rigidbody* FindSimulatedBody(const Component& observed) {
-    auto* body = observed.FindComponent<Rigidbody>();
-    return body && !body->IsKinematic() ? body : nullptr;
-}
-
 /// Those below it whose own state says where they are in the world, such as a trailer.
 void CollectOthers(const Transform& whole, std::vector<Rigidbody*>& others) {
     for (size_t i = 0; i < whole.GetChildCount(); ++i) {
@@ -53,6 +47,11 @@ void PutWithAllBelow(Rigidbody& body, const Vector3f& position, const Quaternion
 }
 
 }  // namespace
+
+Rigidbody* FindSimulatedBody(const Component& observed) {
+    auto* body = observed.FindComponent<Rigidbody>();
+    return body && !body->IsKinematic() ? body : nullptr;
+}
 
 bool IsFar(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
     constexpr float kLeastJump = 0.5f;  // In metres and in radians.

@@ -16,6 +16,9 @@ struct BodyMotion {
     Vector3f angularVelocity;
 };
 
+/// Null unless physics moves the copy.
+Rigidbody* FindSimulatedBody(const Component& observed);
+
 /// Farther than a correction brings it.
 bool IsFar(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation);
 

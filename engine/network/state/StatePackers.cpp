@@ -38,18 +38,13 @@ bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rot
     return Magnitude(position - body.GetPosition()) < kTolerance && halfCosine > 1 - kTolerance * kTolerance / 8;
 }
 
-/// A place in the world as its carrier now stands, which is itself only on the way to where its own state has it.
-std::pair<Vector3f, Quaternionf> PlaceOnCarrier(const Transform& transform, const Vector3f& position,
-                                                const Quaternionf& rotation) {
-    for (const Transform* carrier = transform.GetParent(); carrier; carrier = carrier->GetParent()) {
-        auto goal = GetNetworkManager().GetPlatformGlides().FindGoal(*carrier);
-        auto* body = carrier->FindComponent<Rigidbody>();
-        if (body && !body->IsKinematic()) goal = {body->GetPosition(), body->GetRotation()};
-        if (!goal) continue;
-        const Quaternionf back = carrier->GetRotation() * Inverse(goal->second);
-        return {carrier->GetPosition() + RotateVectorByQuat(back, position - goal->first), back * rotation};
-    }
-    return {position, rotation};
+/// From the world to within its carrier, if any, which is itself only on the way to where its own state has it.
+std::pair<Vector3f, Quaternionf> ToLocal(const Transform* carrier, const Vector3f& position,
+                                         const Quaternionf& rotation) {
+    if (!carrier) return {position, rotation};
+    const auto [goal, facing] = GetNetworkManager().GetPlatformGlides().FindGoal(*carrier);
+    const Vector3f arm = RotateVectorByQuat(carrier->GetRotation() * Inverse(facing), position - goal);
+    return {carrier->InverseTransformPoint(carrier->GetPosition() + arm), Inverse(facing) * rotation};
 }
 
 struct Playback {
@@ -109,11 +104,8 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, co
 
     if (serializer.MayApply() && body.IsKinematic()) {
         Transform& transform = *body.FindComponent<Transform>();
-        const Transform* parent = transform.GetParent();
-        const auto [place, facing] = PlaceOnCarrier(transform, position, rotation);
-        GetNetworkManager().GetPlatformGlides().Add(
-            transform, parent ? parent->InverseTransformPoint(place) : place,
-            NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * facing : facing), sent);
+        const auto [place, facing] = ToLocal(transform.GetParent(), position, rotation);
+        GetNetworkManager().GetPlatformGlides().Add(transform, place, NormalizeQuaternionSafe(facing), sent);
     } else if (serializer.MayApply()) {
         if (!IsAboutAt(body, position, rotation)) {
             PutWithParts(body, position, NormalizeQuaternionSafe(rotation));

@@ -683,22 +683,21 @@ TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
     EXPECT_NEAR(passengers[0]->GetPosition().x, 28.5f, 0.05f);
 }
 
-// He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
-// A drone, a ferry, and a hero on a ferry, each with a load that is kinematic for as long as it is carried.
+// A drone, a boat on a ship, and a hero on that boat, each with a load that is kinematic for as long as it is carried.
 TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
     Remote& server = JoinServer();
     NetworkView& drone = AddView(NetworkViewID::Scene(2), "Drone");
     Rigidbody& flying = *AddComponent<Rigidbody>(*drone.GetGameObject());
     flying.SetUseGravity(false);
     drone.SetObserved(&flying);
-    Transform& sea = *engine.CreateGameObject("Sea").FindComponent<Transform>();
-    sea.SetLocalPosition({0, 1, 0});
-    NetworkView& ferry = AddView(NetworkViewID::Scene(3), "Ferry", &sea);
-    AddComponent<BoxCollider>(*ferry.GetGameObject());
-    NetworkView& hero = AddView(NetworkViewID::Scene(4), "Hero", ferry.FindComponent<Transform>());
+    NetworkView& ship = AddView(NetworkViewID::Scene(8), "Ship");
+    AddComponent<BoxCollider>(*ship.GetGameObject());
+    NetworkView& boat = AddView(NetworkViewID::Scene(3), "Boat", ship.FindComponent<Transform>());
+    AddComponent<BoxCollider>(*boat.GetGameObject());
+    NetworkView& hero = AddView(NetworkViewID::Scene(4), "Hero", boat.FindComponent<Transform>());
     AddComponent<CharacterController>(*hero.GetGameObject());
     std::vector<NetworkView*> loads;
-    for (const NetworkView* carrier : {&drone, &ferry, &hero}) {
+    for (const NetworkView* carrier : {&drone, &boat, &hero}) {
         const auto number = static_cast<uint32_t>(5 + loads.size());
         NetworkView& load = AddView(NetworkViewID::Scene(number), "Load", carrier->FindComponent<Transform>());
         Rigidbody& body = *AddComponent<Rigidbody>(*load.GetGameObject());
@@ -716,7 +715,8 @@ TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
     };
     for (const float x : {30.0f, 30.3f, -50.0f}) {
         tell(drone, {x, 1, 40}, x);
-        tell(ferry, {x, 0, 1}, x);
+        tell(ship, {x / 2, 1, 0}, 0);
+        tell(boat, {x / 2, 0, 1}, x);
         tell(hero, {0, 5, 0}, 1);
         tell(*loads[0], {x, 2, 40}, x);
         tell(*loads[1], {x, 2, 1}, x);
@@ -727,6 +727,31 @@ TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
             EXPECT_LT(Magnitude(seen.GetLocalPosition() - Vector3f(0, 1, 0)), 0.01f) << load->GetViewID().number << x;
             EXPECT_GT(std::abs(seen.GetLocalRotation().w), 0.9999f) << load->GetViewID().number << " at " << x;
         }
+    }
+}
+
+// By a call that comes between two states: a crate that slides onto a boat, one that a drone drops, and one that is let
+// go in its hold.
+TEST_F(State, WhatIsTakenOrLetGoOnItsWayStaysWhereItIs) {
+    Remote& server = JoinServer();
+    Transform& carrier = *engine.CreateGameObject("Carrier").FindComponent<Transform>();
+    carrier.SetLocalPosition({100, 0, 0});
+    const std::pair<Transform*, Transform*> parents[] = {
+        {nullptr, &carrier}, {&carrier, nullptr}, {&carrier, &carrier}};
+    for (const auto& [before, after] : parents) {
+        NetworkView& crate = AddView(kServers, "Crate", before);
+        Rigidbody& body = *AddComponent<Rigidbody>(*crate.GetGameObject());
+        body.SetKinematic(true);
+        body.SetUseGravity(false);
+        server.Send(FullState(kServers, 0.3f));
+        Run(50);
+        const Transform& seen = *crate.FindComponent<Transform>();
+        const float x = seen.GetPosition().x;
+        crate.FindComponent<Transform>()->SetParent(after);
+        body.SetKinematic(before == nullptr);
+        Run(200);
+        EXPECT_NEAR(seen.GetPosition().x, x, 0.01f);
+        DestroyObjectWithChecks(crate.GetGameObject());
     }
 }
 
@@ -741,6 +766,7 @@ TEST_F(State, OfACarrierComesBeforeThatOfWhatItCarries) {
               (Lines{FullState(carrier.GetViewID(), 0).ToText(), FullState(load.GetViewID(), 0).ToText()}));
 }
 
+// He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
 TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
     Remote& server = JoinServer();
     for (const bool isBuilt : {false, true}) {
