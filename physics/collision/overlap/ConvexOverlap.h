@@ -1,7 +1,6 @@
 #pragma once
 
 #include "physics/collision/overlap/TriggerOverlapCache.h"
-#include "physics/spatial/VolumeCollider.h"
 
 namespace ph {
 
@@ -19,8 +18,7 @@ bool OverlapSolidConvex(const Solid& solid, const ConvexMesh& mesh, TriggerOverl
 bool ConvexConvexOverlap(const LowConvexInterface& a, const LowConvexInterface& b, const PhMat34& poseOfB,
                          VertexStamps& stamps);
 
-/// Whether a hull, placed in a mesh's frame, touches one of the triangles. `collider` belongs to the calling thread.
-bool OverlapConvexMesh(const LowConvexInterface& hull, const PhMat34& hullPose, const InternalTriangleMesh& mesh,
-                       Spatial::OBBCollider& collider);
+/// Whether a hull, placed in a mesh's frame, touches one of the triangles.
+bool OverlapConvexMesh(const LowConvexInterface& hull, const PhMat34& hullPose, const InternalTriangleMesh& mesh);
 
 }  // namespace ph

@@ -85,8 +85,7 @@ bool convexAndConvex(const ShapePair& pair) {
 bool convexAndMesh(const ShapePair& pair) {
     const auto& mesh = static_cast<const TriangleMeshShape&>(pair.second);
     return OverlapConvexMesh(LowConvexMeshHL(convexMeshOf(pair.first)),
-                             mesh.getGlobalPose().inverseTimes(pair.first.getGlobalPose()), mesh.getCoreMesh(),
-                             pair.context.boxCollider);
+                             mesh.getGlobalPose().inverseTimes(pair.first.getGlobalPose()), mesh.getCoreMesh());
 }
 
 bool convexAndHeightField(const ShapePair& pair) {

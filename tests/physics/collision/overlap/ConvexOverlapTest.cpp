@@ -74,16 +74,22 @@ TEST(ConvexOverlap, TwoHullsAgreeWithTwoBoxes) {
     EXPECT_EQ(foundation.take(), std::vector{(Report{PhErrorCode::kInvalidOperation, "d0>=0.0f"})});
 }
 
-TEST(ConvexOverlap, AHullAndAMeshAgreeWithABoxAndATriangle) {
+TEST(ConvexOverlap, AHullAndAMeshAgreeWithABoxAndItsTriangles) {
+    const MeshData ground = gridMesh(8, 0.25f, [](float x, float z) { return 0.4f * std::sin(5 * x + 3 * z); });
     RandomGeometry random(1);
-    Spatial::OBBCollider collider;
     int overlapping = 0;
     for (int i = 0; i < 3000; ++i) {
-        const PhTriangle triangle = random.triangle();
-        const auto mesh = makeTriangleMesh({{std::begin(triangle.verts), std::end(triangle.verts)}, {{0, 1, 2}}});
+        // Alone, a triangle shows more kinds of near misses. A ground has a tree.
+        const PhTriangle alone = random.triangle();
+        const MeshData data =
+            i % 3 == 0 ? ground : MeshData{{std::begin(alone.verts), std::end(alone.verts)}, {{0, 1, 2}}};
         const PhBox box{random.point(), random.vector(0.02f, 0.8f), random.rotation()};
-        const bool expected = PhTriangleAABBOverlap(triangle.transformed(box.pose().inverse()), {}, box.extents);
-        ASSERT_EQ(OverlapConvexMesh(LowConvexBox(box.extents), box.pose(), *mesh, collider), expected) << i;
+        bool expected = false;
+        for (size_t k = 0; k < data.triangles.size(); ++k) {
+            const PhTriangle seen = data.triangle(k).transformed(box.pose().inverse());
+            expected |= PhTriangleAABBOverlap(seen, {}, box.extents);
+        }
+        ASSERT_EQ(OverlapConvexMesh(LowConvexBox(box.extents), box.pose(), *makeTriangleMesh(data)), expected) << i;
         overlapping += expected;
     }
     EXPECT_GT(overlapping, 300);
