@@ -44,13 +44,30 @@ mono_bool ReportAssembly(const char* path) {
     return isPlatform;
 }
 
+void PrintInCrash(std::string_view text) {
+    [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, text.data(), text.size());
+}
+
+mono_bool PrintScriptCall(MonoMethod* method, MonoDomain*, void*, int, void*) {
+    if (!method) return false;
+    const char* className = mono_class_get_name(mono_method_get_class(method));
+    for (const char* text : {"  ", className, ".", mono_method_get_name(method), "\n"}) PrintInCrash(text);
+    return false;
+}
+
 /// The addresses are those in the executable, for `addr2line`.
-void ReportCrash(int signal) {
-    constexpr std::string_view title = "The engine has crashed. The last calls come first:\n";
+void ReportCrash(int signal, siginfo_t*, void* context) {
+    PrintInCrash("The engine has crashed. The last calls come first:\n");
     void* calls[64];
-    if (write(STDERR_FILENO, title.data(), title.size()) > 0)
-        backtrace_symbols_fd(calls, backtrace(calls, std::size(calls)), STDERR_FILENO);
+    backtrace_symbols_fd(calls, backtrace(calls, std::size(calls)), STDERR_FILENO);
     std::signal(signal, SIG_DFL);
+
+    // That list ends at the first script. The runtime knows the rest, but may crash in turn if there is none, or wait
+    // forever if the crash has interrupted an allocation.
+    std::signal(SIGALRM, [](int) { kill(getpid(), SIGSEGV); });
+    alarm(1);
+    PrintInCrash("Calls of scripts:\n");
+    mono_stack_walk_async_safe(PrintScriptCall, context, nullptr);
     std::raise(signal);
 }
 
@@ -62,7 +79,11 @@ void ReportCrashes() {
     for (const int signal : {SIGSEGV, SIGFPE}) {
         struct sigaction present;
         const bool isFree = sigaction(signal, nullptr, &present) == 0 && present.sa_handler == SIG_DFL;
-        if (isFree) std::signal(signal, ReportCrash);  // Else a sanitizer reports it.
+        if (!isFree) continue;  // A sanitizer reports it.
+        struct sigaction report = {};
+        report.sa_sigaction = ReportCrash;
+        report.sa_flags = SA_SIGINFO;
+        sigaction(signal, &report, nullptr);
     }
 }
 

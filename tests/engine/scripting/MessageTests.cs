@@ -1,4 +1,6 @@
+using System;
 using System.Collections;
+using System.Runtime.InteropServices;
 using VexilEngine;
 
 public class MessageTests : ScriptTest
@@ -151,6 +153,12 @@ public class ReceiverOf<T> : MonoBehaviour where T : class
 
 public class TextReceiver : ReceiverOf<string>
 {
+}
+
+/// <summary>Has native code write where nothing is.</summary>
+public static class Wrecker
+{
+    public static void Wreck() => Marshal.Copy(new byte[1], 0, (IntPtr)16, 1);
 }
 
 public class Thrower : MonoBehaviour

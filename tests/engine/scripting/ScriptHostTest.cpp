@@ -55,6 +55,8 @@ TEST(ScriptHost, AnExceptionIsBlamedOnTheFirstLineOfTheGamesOwnCode) {
 TEST(ScriptHost, ACrashOfTheEngineTellsWhichCallsLedThere) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_DEATH(std::raise(SIGSEGV), "[( ]main[+ ]");  // A sanitizer's list looks different.
+    ScriptTestEngine engine;
+    EXPECT_DEATH(CallScript("Wrecker", "Wreck"), "Wrecker.Wreck\n|Sanitizer");
 }
 
 TEST(ScriptHost, EngineMessagesArriveInTheFormThatTheParameterAsksFor) {
