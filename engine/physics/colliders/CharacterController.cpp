@@ -172,6 +172,9 @@ void CharacterController::RideAlong() {
     if (!vehicle) return;
     const Vector3f way = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
     if (!(Magnitude(way) > kMinMoveDistance)) return;
+    // Who got off before it moved on stays where he is.
+    const Vector3f wish = GetWorldCenter() - m_SettledCenter;
+    if (vehicle != FindComponent<Transform>()->GetParent() && Magnitude(wish - way) > Magnitude(wish)) return;
     if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
     m_HasRidden = true;
     m_SettledCenter += way;

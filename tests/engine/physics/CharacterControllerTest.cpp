@@ -223,6 +223,21 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSwee
     }
 }
 
+TEST_F(CharacterControllerTest, WhoGetsOffStaysThereAsTheTramGoesBackToItsStart) {
+    AddBlock({-10, 2, 1.6f}, {0.5f, 4, 0.5f});  // A lamp post beside the track.
+    Transform& tram = *engine.CreateGameObject("Tram").FindComponent<Transform>();
+    Add<BoxCollider>("Deck", {0, -0.5f, 0}, Motion::kStatic, &tram).transform.SetLocalScale({4, 1, 2});
+    tram.SetPosition({0, 0.5f, 0});
+    Transform& passenger = Add<CharacterController>("Passenger", {0, 1.08f, 0}, Motion::kStatic, &tram).transform;
+    engine.RunFrames(2);
+
+    passenger.SetParent(nullptr);
+    passenger.SetPosition({0, 1.58f, 3});
+    tram.SetPosition({-20, 0.5f, 0});
+    engine.RunFrames(1);
+    EXPECT_LT(Magnitude(passenger.GetPosition() - Vector3f(0, 1.58f, 3)), 0.01f);
+}
+
 TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
     constexpr float kFrame = 1.0f / 30;
     GameObject& van = engine.CreateGameObject("Van");
