@@ -59,12 +59,16 @@ TEST_F(Binding, ManyScriptsOfOneClassAreDescribedOnce) {
         const MonoBehaviour& script = engine.AddScript("Marionette", &engine.CreateGameObject(name, &transform));
         clip.m_FloatCurves.push_back(MakeRamp(name, ClassID::kMonoBehaviour, "glow", script.GetScript()));
     }
+    const MonoBehaviour& other = engine.AddScript("Puppet", &engine.CreateGameObject("Other", &transform));
+    clip.m_FloatCurves.push_back(MakeRamp("Other", ClassID::kMonoBehaviour, "glow", other.GetScript()));
     PlayOnly(clip);
     Step(0.25);
     for (const char* name : {"Left", "Right"}) {
         auto& script = *transform.Find(name)->FindComponent<MonoBehaviour>();
         EXPECT_EQ(CallScript(script, "Describe"), "0.25 1") << name;
     }
+    EXPECT_EQ(CallScript(*transform.Find("Other")->FindComponent<MonoBehaviour>(), "Describe"), "0.25 0 False 0")
+        << "a field of that name lies elsewhere in another class";
 }
 
 TEST_F(Binding, CurvesThatFitNothingAreLeftOutInSilence) {

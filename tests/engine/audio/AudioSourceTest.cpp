@@ -408,6 +408,7 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
     }
     engine.RunFrames(200);
     EXPECT_NEAR(getVelocity(), 0, 0.01f) << "when the last one is gone";
+    EXPECT_GT(GetAudioManager().GetSystem().get3DListenerAttributes().position.x, 10) << "one still hears from there";
 }
 
 TEST_F(AudioSourceTest, InSlowMotionSpeedsCountAsTheyAreSeen) {
