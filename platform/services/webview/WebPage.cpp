@@ -372,6 +372,24 @@ bool KeepInside(litehtml::element& root) {
     return hasMended;
 }
 
+/// The most that the edges of links and other inline boxes take at the end of a line of `box`.
+int MeasureLineEnds(const litehtml::element& box) {
+    int widest = 0;
+    int end = 0;
+    for (int i = 0; i < static_cast<int>(box.get_children_count()); ++i) {
+        const litehtml::element::ptr child = box.get_child(i);
+        const litehtml::style_display display = child->get_display();
+        const bool isInline = display == litehtml::display_inline;
+        const bool hasOwnWidth = display == litehtml::display_inline_block || display == litehtml::display_table;
+        const bool isInLine = isInline || display == litehtml::display_inline_text || hasOwnWidth;
+        if (child->is_break() || !isInLine) widest = std::max(widest, end);
+        if (!IsInFlow(*child)) continue;
+        end = hasOwnWidth ? 0 : MeasureLineEnds(*child);
+        if (isInline) end += child->margin_right() + child->padding_right() + child->border_right();
+    }
+    return std::max(widest, end);
+}
+
 /// Keeps the last link of a menu in its line. The renderer leaves out the padding at the end of a line when it makes a
 /// box as wide as its text. False if there is none.
 bool MendWidths(litehtml::element& root) {
@@ -381,12 +399,7 @@ bool MendWidths(litehtml::element& root) {
                                     box->get_display() == litehtml::display_inline_block ||
                                     box->get_element_position() >= litehtml::element_position_absolute;
         if (!isAsWideAsText || box->is_replaced() || !GetStyle(*box, "width").empty() || !box->parent()) continue;
-        int missing = 0;
-        for (int i = 0; i < static_cast<int>(box->get_children_count()); ++i) {
-            const litehtml::element::ptr child = box->get_child(i);
-            if (IsInFlow(*child) && child->get_display() == litehtml::display_inline)
-                missing = std::max(missing, child->margin_right() + child->padding_right() + child->border_right());
-        }
+        const int missing = MeasureLineEnds(*box);
         // A text that fills the room there is breaks anyway.
         if (missing == 0 || box->width() + missing > box->parent()->get_position().width) continue;
         const bool isWhole = GetStyle(*box, "box-sizing") == "border-box";
