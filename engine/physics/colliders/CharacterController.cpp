@@ -27,6 +27,11 @@ constexpr float kMinRise = 1e-4f;
 /// In lengths of the character.
 constexpr float kLongestFirstFall = 2;
 
+/// A vehicle jumps if it goes farther than this in a frame, in lengths of the character, and so many times as far as in
+/// the frame before.
+constexpr float kFarRide = 2;
+constexpr float kMostGrowth = 3;
+
 /// Frames and fixed steps do not fit, so the actor falls behind at times and has to catch up.
 constexpr float kHaste = 1.25f;
 
@@ -152,7 +157,10 @@ float CharacterController::GetFirstFall() const {
 }
 
 void CharacterController::JumpToTransform(float lift) {
-    const Vector3f center = GetWorldCenter() + Vector3f(0, lift, 0);
+    JumpTo(GetWorldCenter() + Vector3f(0, lift, 0));
+}
+
+void CharacterController::JumpTo(const Vector3f& center) {
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
     NotePlaceInVehicle();
@@ -171,10 +179,15 @@ void CharacterController::RideAlong() {
     const Transform* vehicle = m_Vehicle.GetIfLoaded();
     if (!vehicle) return;
     const Vector3f way = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
-    if (!(Magnitude(way) > kMinMoveDistance)) return;
+    const float length = Magnitude(way);
+    const float former = std::exchange(m_RideLength, length);
+    if (!(length > kMinMoveDistance)) return;
     // Who got off before it moved on stays where he is.
     const Vector3f wish = GetWorldCenter() - m_SettledCenter;
     if (vehicle != FindComponent<Transform>()->GetParent() && Magnitude(wish - way) > Magnitude(wish)) return;
+    // What was put elsewhere has passed nothing on its way.
+    const bool isJump = length > kFarRide * (m_Made.height + 2 * m_Made.radius) && length > kMostGrowth * former;
+    if (isJump) return JumpTo(m_SettledCenter + way);
     if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
     m_HasRidden = true;
     m_SettledCenter += way;

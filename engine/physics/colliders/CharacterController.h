@@ -67,6 +67,7 @@ private:
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
     Vector3f GetWorldCenter() const;
     void JumpToTransform(float lift = 0);
+    void JumpTo(const Vector3f& center);
     void NotePlaceInVehicle();
     float GetFirstFall() const;
 
@@ -92,6 +93,7 @@ private:
     PPtr<Transform> m_Vehicle;           ///< Its parent then.
     PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.
     Vector3f m_PlaceInVehicle;           ///< That centre, as the vehicle sees it.
+    float m_RideLength = 0;              ///< How far the vehicle has taken that in the last frame.
     bool m_HasSettled = false;
     bool m_HasRidden = false;  ///< In this frame, with its vehicle.
     bool m_HasWalked = false;  ///< In this frame.
