@@ -71,6 +71,7 @@ protected:
 
     /// Fills in what all kinds share. Both bodies are in the scene.
     void Describe(ph::PhJointDesc& desc) const;
+    ph::PhVec3 FindAnchor() const;
 
 private:
     friend class BrokenJointMessage;
@@ -108,6 +109,8 @@ private:
     bool FindBodies();
     /// Leaves the scene until the next refresh.
     void Recreate();
+    /// Whether its bodies have been put elsewhere since it was made. Turned about it, they still hang by it.
+    bool IsApart() const;
     /// Leaves the scene for as long as it or one of its bodies is inactive.
     void Suspend();
     void ReleasePhysicsJoint();

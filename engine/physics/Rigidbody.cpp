@@ -230,8 +230,9 @@ void Rigidbody::UpdateMass() {
 }
 
 void Rigidbody::RemakeJointsOfCalls() {
+    ReadTransform();
     for (Joint& joint : m_Joints) {
-        if (!joint.m_IsOfCall) continue;
+        if (!joint.m_IsOfCall || !joint.IsApart()) continue;
         joint.ReleasePhysicsJoint();
         joint.QueueRefresh();
     }

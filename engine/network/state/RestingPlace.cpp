@@ -39,6 +39,13 @@ void CollectOthers(const Transform& whole, std::vector<Rigidbody*>& others) {
     }
 }
 
+/// Farther than a correction brings it.
+bool IsFar(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
+    constexpr float kLeastJump = 0.5f;  // In metres and in radians.
+    return Magnitude(position - body.GetPosition()) > kLeastJump ||
+           std::abs(Dot(rotation, body.GetRotation())) < std::cos(kLeastJump / 2);
+}
+
 /// The transform takes along all that is below it.
 void PutWithAllBelow(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
     body.FindComponent<Transform>()->SetPositionAndRotation(position, rotation);
@@ -51,12 +58,6 @@ void PutWithAllBelow(Rigidbody& body, const Vector3f& position, const Quaternion
 Rigidbody* FindSimulatedBody(const Component& observed) {
     auto* body = observed.FindComponent<Rigidbody>();
     return body && !body->IsKinematic() ? body : nullptr;
-}
-
-bool IsFar(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
-    constexpr float kLeastJump = 0.5f;  // In metres and in radians.
-    return Magnitude(position - body.GetPosition()) > kLeastJump ||
-           std::abs(Dot(rotation, body.GetRotation())) < std::cos(kLeastJump / 2);
 }
 
 void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {

@@ -19,9 +19,6 @@ struct BodyMotion {
 /// Null unless physics moves the copy.
 Rigidbody* FindSimulatedBody(const Component& observed);
 
-/// Farther than a correction brings it.
-bool IsFar(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation);
-
 /// If it is far away, takes along all that is below it in the hierarchy, such as the wheels of a car, but for bodies
 /// whose own views say where they are.
 void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation);

@@ -138,8 +138,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     // A door that stands open must still close for whoever has just been given it. But what calls have hung up since it
     // was made hangs where it now is.
     GetPhysicsManager().MakeNewJoints();
-    auto* body = observed && !m_InitialStateReceived ? observed->FindComponent<Rigidbody>() : nullptr;
-    const BodyMotion made = body ? BodyMotion{body->GetPosition(), body->GetRotation(), {}, {}} : BodyMotion();
+    const bool isFirst = !m_InitialStateReceived;
     const PPtr<NetworkView> self = this;
     if (!observed) {
         NetLog("Receiving state for an object whose network view exists but the observed object no longer exists");
@@ -159,9 +158,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     m_RestingPlace.Forget();
     observed = m_Observed.GetIfLoaded();
     if (!observed || !mayApply) return;
-    if (body && body == observed->FindComponent<Rigidbody>() && IsFar(*body, made.position, made.rotation)) {
-        body->RemakeJointsOfCalls();
-    }
+    if (auto* body = isFirst ? observed->FindComponent<Rigidbody>() : nullptr) body->RemakeJointsOfCalls();
     m_RestingPlace.Note(*observed, info.timeStamp);
 }
 

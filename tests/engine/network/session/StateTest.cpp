@@ -799,30 +799,48 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
     }
 }
 
-// Its state comes with the call, after one that makes something else, or some steps later.
+// Its state comes with the call, after one that makes something else, or some steps later. What has only turned on its
+// hinge still turns back as far.
 TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
     Remote& server = JoinServer();
     const AssetGUID prefab = MakePrefab(*AddView({}).GetGameObject());
-    for (const int wait : {0, 60}) {
-        NetworkView& lamp = AddView(NetworkViewID::Scene(2 + wait));
-        lamp.SetObserved(AddComponent<Rigidbody>(*lamp.GetGameObject()));
+    struct Case {
+        int wait;
+        float x, angle;
+        bool observesBody;
+    };
+    uint32_t number = 2;
+    for (const auto& [wait, x, angle, observesBody] :
+         {Case{0, 20, 0, true}, {60, 20, 0, true}, {60, 0.4f, 0, false}, {60, 0, 60, true}}) {
+        NetworkView& lamp = AddView(NetworkViewID::Scene(++number));
+        Rigidbody& body = *AddComponent<Rigidbody>(*lamp.GetGameObject());
+        if (observesBody) lamp.SetObserved(&body);
         engine.AddScript("Callee", lamp.GetGameObject());
         server.CallRPC("HangUp", CallTo(lamp.GetViewID(), 0));
-        server.CallRPC(kInstantiateRPC, MakeInstantiation(prefab, 5, {NetworkViewID::Allocated(1 + wait)}));
+        server.CallRPC(kInstantiateRPC, MakeInstantiation(prefab, 5, {NetworkViewID::Allocated(number)}));
         Run(wait);
-        const Fields state = Fields().Byte(128).View(lamp.GetViewID());
-        server.Send(Fields(state).Changes({20, kSame, kSame, kSame, kSame, kSame, 1}).Bits("000000"));
+        const auto tell = [&](float place) {
+            Fields state = Fields().Byte(128).View(lamp.GetViewID());
+            state.Changes({place, kSame, kSame, 0.5f, kSame, kSame, std::sqrt(0.75f)});
+            server.Send(observesBody ? state.Bits("000000") : state.Changes({1, 1, 1}));
+        };
+        tell(x);
         network.clock.Run(50);
         manager.ProcessNetwork();
         for (int i = 0; i < 10; ++i) {
             Run(100);
-            EXPECT_LT(Magnitude(lamp.FindComponent<Transform>()->GetPosition() - Vector3f(20, 0, 0)), 0.1f) << wait;
+            EXPECT_LT(Magnitude(lamp.FindComponent<Transform>()->GetPosition() - Vector3f(x, 0, 0)), 0.1f) << number;
         }
+        EXPECT_NEAR(std::abs(lamp.FindComponent<HingeJoint>()->GetAngle()), angle, 1) << number;
+
+        tell(x + 0.3f);
+        Run(500);
+        EXPECT_NEAR(GetX(lamp), x, 0.1f) << number << " is held from then on";
     }
 }
 
 // Its wheels have no view of their own, and its gun has one only for calls. But where its trailer is comes first, and
-// where its tow hook is, as the car sees it, comes last.
+// where its tow hook is, as the car sees it, comes last, and of its seat nothing is told.
 TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     Remote& server = JoinServer();
     NetworkView& car = AddView(kServers, "Car");
@@ -839,11 +857,13 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     trailer.SetObserved(&addBody(*trailer.GetGameObject()));
     NetworkView& gun = AddView(NetworkViewID::Scene(4), "Gun");
     gun.SetStateSynchronization(StateSynchronization::kOff);
-    addBody(*gun.GetGameObject());
+    gun.SetObserved(&addBody(*gun.GetGameObject()));
     NetworkView& hook = AddView(NetworkViewID::Scene(5), "Hook");
     addBody(*hook.GetGameObject());
     GameObject& wheel = engine.CreateGameObject("Wheel");
-    GameObject& seat = engine.CreateGameObject("Seat");
+    NetworkView& seat = AddView(NetworkViewID::Scene(6), "Seat");
+    seat.SetObserved(&addBody(*seat.GetGameObject()));
+    seat.FindComponent<Rigidbody>()->SetKinematic(true);
     GameObject& wreck = engine.CreateGameObject("Wreck");
     const std::pair<Transform*, Vector3f> parts[] = {
         {trailer.FindComponent<Transform>(), {0, 0, -3}}, {wheel.FindComponent<Transform>(), {-1, 0, 0}},
@@ -855,7 +875,6 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     }
     addBody(wheel);
     AddComponent<HingeJoint>(wheel)->SetConnectedBody(&chassis);
-    addBody(seat).SetKinematic(true);
     addBody(wreck);
     wreck.DeactivateComponents();
     GameObject& house = engine.CreateGameObject("House");
