@@ -34,7 +34,7 @@ PH_VECTOR_CODE void SimLockBlock::build(const SimBlockContext& context) {
             axis.coupling[earlier] = responseTo(axes[earlier]) * axis.effectiveMass;
         }
         axis.goal = -error * (kSimJointErrorReduction * step.inverseDt) * axis.effectiveMass;
-        axis.impulses = {minimum(maximum(dot(startImpulse, direction), -bound), bound), Float4{}};
+        axis.impulses = {dot(startImpulse, direction), Float4{}};
     }
 }
 
