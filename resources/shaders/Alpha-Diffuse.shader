@@ -33,11 +33,12 @@ Shader "Transparent/Diffuse" {
         }
         // Drawn before the rest of the queue. The solid parts of a picture hide what lies behind them, such as the far side
         // of a figure or a wide backdrop whose middle is nearer, but not what lies on them. Far from the origin, the places
-        // of what lies on them are rounded.
+        // of what lies on them are rounded. What can be seen through at all hides nothing, or a picture that fades in over
+        // another would darken on its way.
         Pass {
             ZWrite On
             ColorMask 0
-            AlphaTest Greater 0.9
+            AlphaTest Greater 0.99
             Offset 1, 100
             SetTexture [_MainTex] { ConstantColor [_Color] combine texture * constant }
         }

@@ -2,6 +2,7 @@
 #include "engine/graphics/material/MaterialPropertyBlock.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/render/culling/Scene.h"
+#include "engine/render/lights/RenderSettings.h"
 #include "engine/render/loop/RenderLoop.h"
 #include "engine/render/renderers/IntermediateRenderer.h"
 #include "engine/settings/BuildSettings.h"
@@ -253,6 +254,18 @@ TEST_F(RenderLoopTest, ASolidFigureHidesItsLegsUnderItsCoatAndAFaintOneShowsThem
     EXPECT_EQ(RenderCentre().b, 0);
     cloth.SetColor(FastPropertyName("_Color"), {1, 1, 1, 0.5f});
     EXPECT_GT(RenderCentre().b, 0);
+}
+
+TEST_F(RenderLoopTest, OnePictureFadesIntoAnotherEvenly) {
+    Shader& shader = LoadBuiltinShader("Alpha-Diffuse.shader");
+    GetRenderSettings().SetSettings({.ambientLight = ColorRGBAf::kWhite});
+    AddQuad(Material::CreateMaterial(shader), {0, 0, 6});
+    Material& next = Material::CreateMaterial(shader);
+    AddQuad(next, {0, 0, 5});
+    for (const float opacity : {0.5f, 0.85f, 0.95f, 0.98f, 1.0f}) {
+        next.SetColor(FastPropertyName("_Color"), {1, 1, 1, opacity});
+        EXPECT_GE(RenderCentre().g, 250) << opacity;
+    }
 }
 
 TEST_F(RenderLoopTest, APassFindsTheDepthThatTheOneBeforeItHasWritten) {
