@@ -70,7 +70,7 @@ public:
     /// Whether the last solve had each contact removed or left without a force, to let the two pass through each other.
     virtual bool letsPass() const { return false; }
 
-    /// Whether one of the last two solves pressed the two apart as they still touch, if that is known.
+    /// Whether one of the last two solves pressed the two apart, if that is known.
     virtual bool hasPressed() const { return false; }
 
     /// Starts loading what the next generation or `buildRows` will read.

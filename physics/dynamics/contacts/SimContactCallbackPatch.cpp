@@ -279,9 +279,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
 }
 
 bool SimContactCallbackPatch::hasPressed() const {
-    return std::ranges::any_of(patches, [](const PersistentPatch& patch) {
-        return patch.groupCount != 0 && patch.load + patch.olderLoad > 0;
-    });
+    return std::ranges::any_of(patches, [](const PersistentPatch& patch) { return patch.load + patch.olderLoad > 0; });
 }
 
 void SimContactCallbackPatch::prefetch() const {
