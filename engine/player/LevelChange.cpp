@@ -1,7 +1,9 @@
 #include "engine/player/LevelChange.h"
 
+#include "audio/System.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/TransferUtility.h"
+#include "engine/audio/AudioManager.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/texture/RenderTexture.h"
 #include "engine/particles/ParticleRandom.h"
@@ -143,6 +145,8 @@ void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<c
     FinishSingleLevelLoad(levelPath, levelManagers);
     survivors.Reactivate();
     GetTimeManager().DidLoadLevel();
+    // Without a device, the time of the load passes only now, and the new level's sounds must not be late by it.
+    GetAudioManager().GetSystem().update();
     ResetParticleRandomSeeds();
 
     // What was kept often hands something on with the news, so the new scripts must be awake by then.

@@ -194,6 +194,22 @@ TEST_F(PlayerTest, AStoredSourceIsHeardAndItsClipOutlastsARestartOfTheSoundEngin
     EXPECT_EQ(copy.GetLength(), clip.GetLength());
 }
 
+TEST_F(PlayerTest, WhatPlaysInANewLevelIsHeardFromItsStartHoweverLongThatLoads) {
+    ASSERT_TRUE(Start([](BundleAuthor& bundle) {
+        AuthorGame(bundle);
+        const std::string file = MakeWav(Signal(5000, 0.25f));
+        AudioClip& clip = bundle.Add<AudioClip>("sharedassets0.assets");
+        clip.SetAudioData({.is3D = false}, {file.begin(), file.end()});
+        bundle.AddComponent<AudioSource>("level0", bundle.AddGameObject("level0", "radio")).SetAudioClip(&clip);
+    }));
+    FindProbe("hero").on["Destroy"] = [&] { m_Clock.Advance(1); };
+    ChangeLevel(1);
+    Recording heard;
+    heard.Start(GetAudioManager().GetSystem());
+    RunFrame(0.2);
+    EXPECT_EQ(FindEnd(heard.left), 5000u);
+}
+
 TEST_F(PlayerTest, ACopyOfAStreamedClipStreamsToo) {
     const std::string file = MakeWav(Signal(5000, 0.25f));
     Build([&](BundleAuthor& bundle) {
