@@ -175,19 +175,19 @@ bool CharacterController::IsFar(const Vector3f& way) const {
     return std::hypot(way.x, way.z) > m_Made.radius || way.y > m_Made.radius || way.y < -length;
 }
 
-void CharacterController::RideAlong() {
+Vector3f CharacterController::GetRide() const {
     const Transform* vehicle = m_Vehicle.GetIfLoaded();
-    if (!vehicle) return;
-    const Vector3f way = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
-    const float length = Magnitude(way);
-    const float former = std::exchange(m_RideLength, length);
-    if (!(length > kMinMoveDistance)) return;
+    if (!vehicle) return {};
+    const Vector3f ride = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
+    if (vehicle == FindComponent<Transform>()->GetParent()) return ride;
     // Who got off before it moved on stays where he is.
     const Vector3f wish = GetWorldCenter() - m_SettledCenter;
-    if (vehicle != FindComponent<Transform>()->GetParent() && Magnitude(wish - way) > Magnitude(wish)) return;
-    // What was put elsewhere has passed nothing on its way.
-    const bool isJump = length > kFarRide * (m_Made.height + 2 * m_Made.radius) && length > kMostGrowth * former;
-    if (isJump) return JumpTo(m_SettledCenter + way);
+    return Magnitude(wish - ride) > Magnitude(wish) ? Vector3f() : ride;
+}
+
+void CharacterController::RideAlong() {
+    const Vector3f way = GetRide();
+    if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
     m_HasRidden = true;
     m_SettledCenter += way;
@@ -219,8 +219,7 @@ void CharacterController::FollowTransform() {
 
 void CharacterController::AdvanceActor(float seconds) {
     // Where FixedUpdate moves the vehicle, a passenger's actor keeps its place there, or it would run into the cargo.
-    const Transform* vehicle = m_Vehicle.GetIfLoaded();
-    Vector3f ride = vehicle ? vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter : Vector3f();
+    Vector3f ride = GetRide();
     if (Magnitude(ride) < kMinRise) ride = {};
     if (m_ActorLag.isZero() && ride == Vector3f()) return;
 

@@ -66,6 +66,8 @@ private:
     /// The capsule that the settings ask for.
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
     Vector3f GetWorldCenter() const;
+    /// How far its vehicle has taken it since its last move.
+    Vector3f GetRide() const;
     void JumpToTransform(float lift = 0);
     void JumpTo(const Vector3f& center);
     void NotePlaceInVehicle();

@@ -227,28 +227,30 @@ TEST_F(CharacterControllerTest, WhoGetsOffStaysThereAsTheTramGoesBackToItsStart)
     AddBlock({-10, 2, 1.6f}, {0.5f, 4, 0.5f});  // A lamp post beside the track.
     Transform& tram = *engine.CreateGameObject("Tram").FindComponent<Transform>();
     Add<BoxCollider>("Deck", {0, -0.5f, 0}, Motion::kStatic, &tram).transform.SetLocalScale({4, 1, 2});
-    tram.SetPosition({0, 0.5f, 0});
     Transform& passenger = Add<CharacterController>("Passenger", {0, 1.08f, 0}, Motion::kStatic, &tram).transform;
-    engine.RunFrames(2);
-
-    passenger.SetParent(nullptr);
-    passenger.SetPosition({0, 1.58f, 3});
-    tram.SetPosition({-20, 0.5f, 0});
-    engine.RunFrames(1);
-    EXPECT_LT(Magnitude(passenger.GetPosition() - Vector3f(0, 1.58f, 3)), 0.01f);
-}
-
-TEST_F(CharacterControllerTest, APassengerGoesAlongWhenHisVehicleIsPutBehindAWall) {
-    AddBlock({20, 2, 0}, {1, 4, 40});
-    Transform& bus = *engine.CreateGameObject("Bus").FindComponent<Transform>();
-    Add<BoxCollider>("Floor", {0, -0.5f, 0}, Motion::kStatic, &bus).transform.SetLocalScale({6, 1, 3});
-    bus.SetPosition({0, 9, 0});
-    Transform& passenger = Add<CharacterController>("Passenger", {0, 1.08f, 0}, Motion::kStatic, &bus).transform;
-    engine.RunFrames(2);
-    bus.SetPosition({40, 1, 0});
-    passenger.SetLocalPosition({0, -1, 0});  // He falls far in a long frame.
-    engine.RunFrames(1);
-    EXPECT_LT(Magnitude(passenger.GetLocalPosition() - Vector3f(0, 1.08f, 0)), 0.01f);
+    const Thing start = Add<BoxCollider>("Start", {-20, 2, 0}, Motion::kStatic);
+    start.collider.SetTrigger(true);
+    const auto getOff = [&] {
+        if (!passenger.GetParent()) return;
+        passenger.SetParent(nullptr);
+        passenger.SetPosition({0, 1.58f, 3});
+        tram.SetPosition({-20, 0.5f, 0});
+    };
+    for (const bool inFixedStep : {false, true}) {
+        passenger.SetParent(&tram);
+        tram.SetPosition({0, 0.5f, 0});
+        passenger.SetLocalPosition({0, 1.08f, 0});
+        engine.RunFrames(3);
+        if (inFixedStep) {
+            engine.steps.fixedStep = getOff;
+        } else {
+            getOff();
+        }
+        engine.RunFrames(3);
+        EXPECT_LT(Magnitude(passenger.GetPosition() - Vector3f(0, 1.58f, 3)), 0.01f) << inFixedStep;
+        EXPECT_TRUE(start.witness.Take().empty()) << inFixedStep;
+    }
+    engine.steps.fixedStep = {};
 }
 
 TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
