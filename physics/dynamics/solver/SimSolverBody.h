@@ -20,6 +20,7 @@ struct SimSolverBody {
     SimSolverVelocity integrationVelocity{};
     DynInverseMass inverseMass;  ///< The atom's, unless it must be held steady.
     bool isOfArm : 1 = false;    ///< Whether its island has an arm.
+    bool isNearPut : 1 = false;  ///< Whether a script has just put a body of its island elsewhere.
     bool isJointed : 1 = false;  ///< Whether a joint or a wheel holds it.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
     uint8_t frozenTurns = 0;     ///< The atom's.

@@ -575,6 +575,25 @@ TEST_F(HingeJointTest, AFenceOrALampPostBreaksOffWhenACarThatAScriptDrivesRunsIn
     }
 }
 
+TEST_F(HingeJointTest, AWheelThatMayBreakOffComesAlongWhenAScriptLiftsItsCar) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    const Thing car = Add<BoxCollider>("Car", {0, 0.5f, 0}, Motion::kDynamic);
+    car.body->SetMass(500);
+    const Thing wheel = Add<BoxCollider>("Wheel", {1, 0.8f, 0}, Motion::kDynamic);
+    wheel.transform.SetLocalScale({0.3f, 0.6f, 0.6f});
+    wheel.body->SetMass(20);
+    HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
+    hinge.SetConnectedBody(car.body);
+    hinge.SetAnchor({});
+    hinge.SetBreakForce(10'000);
+    engine.RunFrames(10, 0.02);
+    car.transform.SetPosition({0, 1.5f, 0});
+    engine.RunFrames(50, 0.02);
+    EXPECT_NE(wheel.gameObject.FindComponent<HingeJoint>(), nullptr);
+    EXPECT_NEAR(Magnitude(wheel.transform.GetPosition() - car.transform.GetPosition()), 1.04f, 0.02f);
+}
+
 TEST_F(HingeJointTest, BreaksAtItsTorque) {
     // The door's weight pulls a metre from an upright hinge.
     HingeJoint& hinge = AddHinge(door);

@@ -120,7 +120,12 @@ float SimLockBlock::handOut(int lane) {
         *lock.impulse += lock.axes[i].direction * axes[i].borne[lane];
     }
     // What a car that a script drives pushes away has no speed to stop, and only the correction holds it back.
-    if (lock.load->isReachedBy(correction.length())) total = correction;
+    // What a script itself puts elsewhere is no load: the joint draws the other side after it.
+    const auto& [body0, atom0, isPushed0] = lock.pair.side0;
+    const auto& [body1, atom1, isPushed1] = lock.pair.side1;
+    const bool isPut = (atom0 && atom0->wasJustPut()) || (atom1 && atom1->wasJustPut());
+    const bool isNearPut = body0->isNearPut || body1->isNearPut;
+    if (isNearPut && !isPut && lock.load->isReachedBy(correction.length())) total = correction;
     // How the axes share a load must not decide whether the joint breaks.
     const float size = total.unitize();
     lock.load->add(toFloat4(total), size, true);
