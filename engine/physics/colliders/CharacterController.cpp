@@ -187,7 +187,12 @@ Vector3f CharacterController::GetRide() const {
 
 void CharacterController::RideAlong() {
     const Vector3f way = GetRide();
-    if (!(Magnitude(way) > kMinMoveDistance)) return;
+    const float length = Magnitude(way);
+    const float former = std::exchange(m_RideLength, length);
+    if (!(length > kMinMoveDistance)) return;
+    // What was put elsewhere has passed nothing on its way.
+    const bool isJump = length > kFarRide * (m_Made.height + 2 * m_Made.radius) && length > kMostGrowth * former;
+    if (isJump) return JumpTo(m_SettledCenter + way);
     if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
     m_HasRidden = true;
     m_SettledCenter += way;

@@ -253,6 +253,19 @@ TEST_F(CharacterControllerTest, WhoGetsOffStaysThereAsTheTramGoesBackToItsStart)
     engine.steps.fixedStep = {};
 }
 
+TEST_F(CharacterControllerTest, APassengerGoesAlongWhenHisVehicleIsPutBehindAWall) {
+    AddBlock({20, 2, 0}, {1, 4, 40});
+    Transform& bus = *engine.CreateGameObject("Bus").FindComponent<Transform>();
+    Add<BoxCollider>("Floor", {0, -0.5f, 0}, Motion::kStatic, &bus).transform.SetLocalScale({6, 1, 3});
+    bus.SetPosition({0, 9, 0});
+    Transform& passenger = Add<CharacterController>("Passenger", {0, 1.08f, 0}, Motion::kStatic, &bus).transform;
+    engine.RunFrames(2);
+    bus.SetPosition({40, 1, 0});
+    passenger.SetLocalPosition({0, -1, 0});  // He falls far in a long frame.
+    engine.RunFrames(1);
+    EXPECT_LT(Magnitude(passenger.GetLocalPosition() - Vector3f(0, 1.08f, 0)), 0.01f);
+}
+
 TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
     constexpr float kFrame = 1.0f / 30;
     GameObject& van = engine.CreateGameObject("Van");
