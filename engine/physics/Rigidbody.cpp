@@ -393,6 +393,10 @@ Vector3f Rigidbody::GetAngularVelocity() const {
     return m_Actor ? FromPhysics(m_Actor->getAngularVelocity()) : Vector3f::kZero;
 }
 
+Vector3f Rigidbody::GetPointVelocity(const Vector3f& point) const {
+    return m_Actor ? FromPhysics(m_Actor->getPointVelocity(ToPhysics(point))) : Vector3f::kZero;
+}
+
 void Rigidbody::SetVelocity(const Vector3f& velocity) {
     if (IsSimulated() && CheckFinite(ToPhysics(velocity), *this)) m_Actor->setLinearVelocity(ToPhysics(velocity));
 }

@@ -74,6 +74,7 @@ public:
 
     Vector3f GetVelocity() const;
     Vector3f GetAngularVelocity() const;
+    Vector3f GetPointVelocity(const Vector3f& point) const;
     void SetVelocity(const Vector3f& velocity);
     void SetAngularVelocity(const Vector3f& velocity);
     /// For the next step.

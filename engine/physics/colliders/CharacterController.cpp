@@ -223,8 +223,14 @@ void CharacterController::FollowTransform() {
 }
 
 void CharacterController::AdvanceActor(float seconds) {
-    // Where FixedUpdate moves the vehicle, a passenger's actor keeps its place there, or it would run into the cargo.
+    // A passenger's actor keeps its place in the vehicle in every step, or it would run into the cargo.
     Vector3f ride = GetRide();
+    // A body's transform follows only after the step.
+    const Rigidbody* body = nullptr;
+    for (const Transform* above = FindComponent<Transform>()->GetParent(); above && !body; above = above->GetParent()) {
+        body = above->FindComponent<Rigidbody>();
+    }
+    if (body) ride += body->GetPointVelocity(m_SettledCenter + ride) * seconds;
     if (Magnitude(ride) < kMinRise) ride = {};
     if (m_ActorLag.isZero() && ride == Vector3f()) return;
 

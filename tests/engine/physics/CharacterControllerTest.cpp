@@ -268,22 +268,33 @@ TEST_F(CharacterControllerTest, APassengerGoesAlongWhenHisVehicleIsPutBehindAWal
 
 TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
     constexpr float kFrame = 1.0f / 30;
-    GameObject& van = engine.CreateGameObject("Van");
-    Transform& place = *van.FindComponent<Transform>();
-    place.SetPosition({0, 9, 0});
-    Add<BoxCollider>("Floor", {0, -0.5f, 0}, Motion::kStatic, &place).transform.SetLocalScale({9, 1, 3});
-    const Thing crate = Add<BoxCollider>("Crate", {0, 0.5f, 0}, Motion::kDynamic, &place);
-    Transform& passenger = Add<CharacterController>("Passenger", {2, 1.08f, 0}, Motion::kStatic, &place).transform;
-    engine.RunFrames(2, kFrame);
+    for (const bool isBody : {false, true}) {
+        GameObject& van = engine.CreateGameObject("Van");
+        Transform& place = *van.FindComponent<Transform>();
+        place.SetPosition({0, 9, 0});
+        Rigidbody* body = isBody ? AddComponent<Rigidbody>(van) : nullptr;
+        if (body) body->SetKinematic(true);
+        Add<BoxCollider>("Floor", {0, -0.5f, 0}, Motion::kStatic, &place).transform.SetLocalScale({9, 1, 3});
+        const Thing crate = Add<BoxCollider>("Crate", {0, 0.5f, 0}, Motion::kDynamic, &place);
+        Transform& passenger = Add<CharacterController>("Passenger", {2, 1.08f, 0}, Motion::kStatic, &place).transform;
+        engine.RunFrames(2, kFrame);
 
-    engine.steps.fixedStep = [&] { place.SetPosition(place.GetPosition() + Vector3f(0.2f, 0, 0)); };
-    for (int i = 0; i < 60; ++i) {
-        passenger.SetLocalPosition(passenger.GetLocalPosition() - Vector3f(0.05f, 0, 0));
-        engine.RunFrames(1, kFrame);
+        float stride = 0;
+        engine.steps.fixedStep = [&] {
+            stride = std::min(stride + 0.001f, 0.2f);  // The crate must not slide.
+            const Vector3f next = place.GetPosition() + Vector3f(stride, 0, 0);
+            body ? body->MovePosition(next) : place.SetPosition(next);
+        };
+        engine.RunFrames(150, kFrame);
+        for (int i = 0; i < 60; ++i) {
+            passenger.SetLocalPosition(passenger.GetLocalPosition() - Vector3f(0.05f, 0, 0));
+            engine.RunFrames(1, kFrame);
+        }
+        engine.steps.fixedStep = {};
+        EXPECT_NEAR(crate.transform.GetLocalPosition().x, 0, 0.05f) << isBody;
+        EXPECT_NEAR(passenger.GetLocalPosition().x, 1.08f, 0.05f) << isBody;
+        DestroyGameObjectHierarchy(van);
     }
-    engine.steps.fixedStep = {};
-    EXPECT_NEAR(crate.transform.GetLocalPosition().x, 0, 0.05f);
-    EXPECT_NEAR(passenger.GetLocalPosition().x, 1.08f, 0.05f);
 }
 
 TEST_F(CharacterControllerTest, WhoSitsInACarPushesItOnlyOnceHeHasGotOut) {
