@@ -406,6 +406,7 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
             EXPECT_NEAR(getVelocity(), 10, 1) << "until the next camera takes its turn";
         }
     }
+    engine.steps.fixedStep = nullptr;
     engine.RunFrames(200);
     EXPECT_NEAR(getVelocity(), 0, 0.01f) << "when the last one is gone";
     EXPECT_GT(GetAudioManager().GetSystem().get3DListenerAttributes().position.x, 10) << "one still hears from there";
