@@ -63,6 +63,7 @@ bool BoxCollider::IsSheet(const Vector3f& halfExtents) const {
 }
 
 void BoxCollider::CreateShapeOfScale(const Vector3f& scale) {
+    const std::unique_ptr<PhysicsMesh> former = std::move(m_Sheet);  // Its shape still needs it.
     m_HalfExtents = GetHalfExtents(scale);
     m_Sheet = IsSheet(m_HalfExtents) ? CreateSheet(m_HalfExtents) : nullptr;
     if (m_Sheet) {

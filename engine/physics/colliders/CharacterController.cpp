@@ -85,6 +85,7 @@ Vector3f CharacterController::GetWorldCenter() const {
 }
 
 void CharacterController::CreateShapeOfScale(const Vector3f& scale) {
+    ReleaseShape();
     PhysicsManager& manager = GetPhysicsManager();
     m_Made = Describe(scale);
     m_FirstCenter = GetWorldCenter();

@@ -114,9 +114,10 @@ void Collider::Refresh() {
 }
 
 void Collider::Recreate() {
-    ReleaseShape();
     const Transform* transform = FindComponent<Transform>();
-    if (!IsActive() || m_IsBeingRemoved || !transform) return;
+    const bool canHaveShape = IsActive() && !m_IsBeingRemoved && transform;
+    if (!canHaveShape || FindBody() != m_Body) ReleaseShape();
+    if (!canHaveShape) return;
     CreateShapeOfScale(Abs(transform->GetLossyScale()));
     m_HasFailed = !m_Shape;
 }
@@ -130,7 +131,9 @@ void Collider::CreateShape(ph::PhShapeDesc& desc) {
     desc.userData = this;
     desc.name = kShapeName;
 
-    if (m_Body) {
+    if (m_Shape) {
+        ReplaceShape(desc);
+    } else if (m_Body) {
         ph::PhActor* actor = m_Body->GetOrCreateActor();
         m_Shape = actor ? actor->createShape(desc) : nullptr;
     } else {
@@ -145,6 +148,19 @@ void Collider::CreateShape(ph::PhShapeDesc& desc) {
     if (m_Body) m_Body->m_Colliders.push_back(m_BodyNode);
     for (const Collider* other : m_Ignored) ApplyIgnored(*other, true);
     WakeAffectedBodies();
+}
+
+void Collider::ReplaceShape(const ph::PhShapeDesc& desc) {
+    ph::PhActor& actor = m_Shape->getActor();
+    if (!m_Body) {
+        WakeAffectedBodies();
+        actor.setGlobalPose(GetWorldPose(*FindComponent<Transform>()).toMatrix());
+    }
+    if (ph::PhShape* shape = actor.replaceShape(*m_Shape, desc)) {
+        m_Shape = shape;
+    } else {
+        ReleaseShape();
+    }
 }
 
 void Collider::AdoptShape(ph::PhShape& shape) {

@@ -81,7 +81,7 @@ protected:
         if (m_Shape || m_HasFailed) Refresh();
     }
 
-    /// Completes a subclass's description and makes the shape from it.
+    /// Completes a subclass's description and makes the shape from it, in place of the present one.
     void CreateShape(ph::PhShapeDesc& desc);
     /// Replaces the shape with a new one, or with none if the collider cannot have one now.
     void Recreate();
@@ -114,6 +114,8 @@ private:
 
     /// Brings the shape, or its absence, in line with the collider, its transform and its game object.
     void Refresh();
+    /// Puts a new shape in the place of the present one, in touch with the same things.
+    void ReplaceShape(const ph::PhShapeDesc& desc);
     /// The shape is gone, or about to go with its actor.
     void ForgetShape();
     void WakeAffectedBodies();

@@ -63,10 +63,11 @@ std::shared_ptr<CollisionMesh> MeshCollider::Cook(Mesh& mesh, uint32_t scaleKind
 }
 
 void MeshCollider::CreateShapeOfScale(const Vector3f&) {
+    const std::shared_ptr<CollisionMesh> former = std::move(m_Cooked);  // Its shape still needs it.
     m_Link.Set(m_Mesh.Dereference());
     const uint32_t scaleKind = FindComponent<Transform>()->GetScaleMatrix(m_CookedScale);
     m_Cooked = m_Link.Get() ? Cook(*m_Link.Get(), scaleKind) : nullptr;
-    if (!m_Cooked) return;
+    if (!m_Cooked) return ReleaseShape();
 
     const auto& cooked = static_cast<const PhysicsMesh&>(*m_Cooked);
     if (m_Convex) {

@@ -34,6 +34,9 @@ public:
     virtual PhShape* createShape(const PhShapeDesc& desc) = 0;
     /// A static actor cannot give up its last shape.
     virtual void releaseShape(PhShape& shape) = 0;
+    /// Creates a shape and releases the former one. Reports take the two for one: what touches both goes on to touch.
+    /// Null, with the former shape still there, if the new one can't be made.
+    virtual PhShape* replaceShape(PhShape& former, const PhShapeDesc& desc) = 0;
     /// In order of creation, except that the last shape takes the place of a released one.
     virtual std::span<PhShape* const> getShapes() const = 0;
     uint32_t getNbShapes() const { return static_cast<uint32_t>(getShapes().size()); }

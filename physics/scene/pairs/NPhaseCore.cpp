@@ -204,10 +204,17 @@ void NPhaseCore::releaseInteractions(Shape& shape) {
 }
 
 void NPhaseCore::onShapeRemoved(Shape& shape) {
+    Shape* successor = shape.getSuccessor();
+    if (successor != nullptr) triggerPairs.replaceShape(shape, *successor);
     triggerPairs.removeShape(shape);
     for (ActorPair* pair : reportQueue.all()) {
         if (!pair->involves(shape.getActor())) continue;
-        ContactStreamIterator::markShapeDeleted(pair->getReport().contacts.getStream(), shape.getPublicShape());
+        const std::span<uint32_t> stream = pair->getReport().contacts.getStream();
+        if (successor != nullptr) {
+            ContactStreamIterator::replaceShape(stream, shape.getPublicShape(), successor->getPublicShape());
+        } else {
+            ContactStreamIterator::markShapeDeleted(stream, shape.getPublicShape());
+        }
     }
 }
 

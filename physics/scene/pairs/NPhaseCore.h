@@ -40,7 +40,7 @@ public:
     void fireContactReports();
 
     void releaseInteractions(Shape& shape);
-    /// Makes the reports that wait for the next substep forget the shape.
+    /// Makes the reports that wait for the next substep forget the shape, or name the one that took its place.
     void onShapeRemoved(Shape& shape);
     /// Drops the reports that wait for the next substep.
     void onActorRemoved(const RbActor& actor);

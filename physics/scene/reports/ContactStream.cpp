@@ -1,5 +1,6 @@
 #include "physics/scene/reports/ContactStream.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
 
@@ -85,6 +86,15 @@ void ContactStreamIterator::markShapeDeleted(std::span<uint32_t> stream, const P
         for (const int side : {0, 1}) {
             if (entry.getShape(side) == shape) header |= headerBits(deletedFlag(side));
         }
+    }
+}
+
+void ContactStreamIterator::replaceShape(std::span<uint32_t> stream, const PhShape* former, PhShape* shape) {
+    for (ContactStreamIterator entry(stream); entry.nextPair();) {
+        std::ranges::replace(entry.shapes, const_cast<PhShape*>(former), shape);
+        constexpr size_t kHeaderWords = 1;
+        uint32_t* const names = &stream[entry.position - kHeaderWords - kWordCount<decltype(entry.shapes)>];
+        std::memcpy(names, entry.shapes.data(), sizeof(entry.shapes));
     }
 }
 

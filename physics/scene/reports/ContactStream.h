@@ -57,6 +57,8 @@ public:
 
     /// Flags every entry of the stream that names `shape` as deleted.
     static void markShapeDeleted(std::span<uint32_t> stream, const PhShape* shape);
+    /// Has every entry that names the former shape name another.
+    static void replaceShape(std::span<uint32_t> stream, const PhShape* former, PhShape* shape);
 
 private:
     template <typename T>

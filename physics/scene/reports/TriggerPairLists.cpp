@@ -52,6 +52,15 @@ void TriggerPairLists::updateTriggerEvents(ReportBuffer& reports) {
     separated.clear();
 }
 
+void TriggerPairLists::replaceShape(const Shape& former, Shape& shape) {
+    for (TriggerPair& pair : previous) {
+        if (pair.trigger != &former && pair.other != &former) continue;
+        (pair.trigger == &former ? pair.trigger : pair.other) = &shape;
+        // If the new shape is too far from the other, the two will not be tested.
+        separated.push_back({pair.trigger, pair.other});
+    }
+}
+
 void TriggerPairLists::removeShape(const Shape& shape) {
     std::erase_if(previous, [&](const TriggerPair& pair) { return pair.trigger == &shape || pair.other == &shape; });
     std::erase_if(separated, [&](const auto& pair) { return pair[0] == &shape || pair[1] == &shape; });

@@ -25,6 +25,9 @@ public:
     /// was not tested, because it sleeps, stays.
     void updateTriggerEvents(ReportBuffer& reports);
 
+    /// Has another shape stay or leave where this one was.
+    void replaceShape(const Shape& former, Shape& shape);
+
     /// Forgets a shape, so that it is never reported as leaving.
     void removeShape(const Shape& shape);
 

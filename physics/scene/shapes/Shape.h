@@ -226,6 +226,10 @@ public:
     void invalidateBounds();
     void updateLowLevelPose();
 
+    /// Of the same actor. To be set before this shape is released, so that reports take the two for one.
+    void setSuccessor(Shape& shape) { successor = &shape; }
+    Shape* getSuccessor() const { return successor; }
+
     /// To be called when the mesh or the height field that the shape shares has been given other data.
     virtual void onMeshChanged() {}
 
@@ -320,6 +324,7 @@ private:
     PhCompartmentKinds nonInteractingCompartmentTypes;
     const SourceCCDSkeleton* ccdSkeleton = nullptr;
     Shape* mirrorSource;
+    Shape* successor = nullptr;
 
     DynHandle geometry = kDynNoHandle;
     DynHandle bodyShape = kDynNoHandle;

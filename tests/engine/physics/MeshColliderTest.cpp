@@ -154,6 +154,35 @@ TEST_F(MeshColliders, AHullLandsOnAMovingSheetOfTriangles) {
     EXPECT_THAT(rock.witness.Take(), testing::ElementsAre("OnCollisionEnter Platform"));
 }
 
+TEST_F(MeshColliders, StayInTouchWhileTheirScaleChanges) {
+    // A storm closes in on a rock that swells on its way out.
+    const Thing storm = AddMesh({}, Motion::kStatic);
+    Of(storm).SetConvex(true);
+    storm.collider.SetTrigger(true);
+    storm.transform.SetLocalScale({20, 20, 20});
+    const Thing rock = AddMesh({5, 0.5f, 0}, Motion::kKinematic);
+    Of(rock).SetConvex(true);
+    for (int size = 20; size > 2; --size) {
+        storm.transform.SetLocalScale(Vector3f::kOne * static_cast<float>(size));
+        rock.transform.SetLocalScale(Vector3f::kOne * (2 - static_cast<float>(size) / 20));
+        Step();
+    }
+    EXPECT_THAT(storm.witness.Take(), testing::ElementsAre("OnTriggerEnter Mesh", "OnTriggerExit Mesh"));
+
+    // A hill rises under a crate.
+    const Thing hill = AddMesh({50, 0, 0}, Motion::kStatic);
+    const Thing crate = Add<BoxCollider>("Crate", {50, 1.5f, 0}, Motion::kDynamic);
+    Step(50);
+    for (int step = 0; step < 50; ++step) {
+        hill.transform.SetLocalScale(Vector3f::kOne * (1 + static_cast<float>(step) / 100));
+        Step();
+    }
+    EXPECT_THAT(crate.witness.Take(), testing::ElementsAre("OnCollisionEnter Mesh"));
+    hill.transform.SetLocalScale(Vector3f::kOne / 2);
+    Step();
+    EXPECT_THAT(crate.witness.Take(), testing::ElementsAre("OnCollisionExit Mesh"));
+}
+
 TEST_F(MeshColliders, AreNoticedByAFlatTrigger) {
     Thing beam = Add<BoxCollider>("Beam", {}, Motion::kStatic);
     static_cast<BoxCollider&>(beam.collider).SetSize({5, 0, 5});

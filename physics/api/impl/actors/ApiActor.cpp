@@ -102,6 +102,14 @@ void ApiActor::releaseShape(PhShape& shape) {
     if (guard && !actor.getScene().refusesReentry()) actor.releaseShape(shape);
 }
 
+PhShape* ApiActor::replaceShape(PhShape& former, const PhShapeDesc& desc) {
+    PhShape* shape = createShape(desc);
+    if (!shape) return nullptr;
+    ApiShape::of(former).getCoreShape().setSuccessor(ApiShape::of(*shape).getCoreShape());
+    releaseShape(former);
+    return shape;
+}
+
 std::span<PhShape* const> ApiActor::getShapes() const {
     return actor.getCoreActor().getPublicShapes();
 }

@@ -30,6 +30,7 @@ public:
 
     PhShape* createShape(const PhShapeDesc& desc) override;
     void releaseShape(PhShape& shape) override;
+    PhShape* replaceShape(PhShape& former, const PhShapeDesc& desc) override;
     std::span<PhShape* const> getShapes() const override;
 
     void setGlobalPose(const PhMat34& pose) override;
