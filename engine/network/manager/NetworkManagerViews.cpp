@@ -12,6 +12,9 @@
 namespace vexil {
 namespace {
 
+/// By the number of its parents. The state of what is carried follows that of its carrier, on which its place is found.
+using CarriersFirst = std::multimap<int, PPtr<NetworkView>>;
+
 int CountParents(const NetworkView& view) {
     int count = 0;
     for (const auto* transform = view.FindComponent<Transform>(); transform; transform = transform->GetParent())
@@ -131,9 +134,8 @@ void NetworkManager::SendStateIfDue() {
     // On a link that carries less than there is to tell, state and calls would otherwise come later and later.
     for (PlayerRecord& player : m_Session.players) player.isBehind = IsLinkFull(player);
 
-    // What is carried is told after its carrier, on which the others then find its place. A script that packs its state
-    // may destroy, disable or create views.
-    std::multimap<int, PPtr<NetworkView>> views;
+    // A script that packs its state may destroy, disable or create views.
+    CarriersFirst views;
     for (const NetworkView& view : m_Views.synced) views.emplace(CountParents(view), &view);
 
     const SystemAddress ownAddress = GetOwnAddress();
@@ -152,7 +154,11 @@ void NetworkManager::SendStateIfDue() {
 
 void NetworkManager::CatchUpLoadedViews() {
     const SystemAddress server = m_Session.serverAddress;
+    CarriersFirst views;
     for (const PPtr<NetworkView> reference : std::exchange(m_Views.loaded, {})) {
+        if (const NetworkView* view = reference.GetIfLoaded()) views.emplace(CountParents(*view), view);
+    }
+    for (const auto& [parents, reference] : views) {
         NetworkView* view = reference.GetIfLoaded();
         if (!view || !IsClient()) continue;
         view->CatchUp(m_Session.levelStates, DescribeMessage(std::nullopt, server, view->GetViewID()),

@@ -8,6 +8,7 @@
 #include "engine/network/views/NetworkView.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {
@@ -160,6 +161,10 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     if (!observed || !mayApply) return;
     if (auto* body = isFirst ? observed->FindComponent<Rigidbody>() : nullptr) body->RemakeJointsOfCalls();
     m_RestingPlace.Note(*observed, info.timeStamp);
+    // The place of what it carries is told next, and counts from where the clip has it.
+    if (auto* animation = isFirst ? ObjectCast<Animation>(observed) : nullptr) {
+        animation->UpdateAnimation(GetTimeManager().GetTime());
+    }
 }
 
 void NetworkView::ReturnToRestingPlace() {

@@ -683,7 +683,8 @@ TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
     EXPECT_NEAR(passengers[0]->GetPosition().x, 28.5f, 0.05f);
 }
 
-// A drone, a boat on a ship, and a hero on that boat, each with a load that is kinematic for as long as it is carried.
+// A drone, a boat on a ship that is shown twice as large, and a hero on that boat, each with a load that is kinematic
+// for as long as it is carried.
 TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
     Remote& server = JoinServer();
     NetworkView& drone = AddView(NetworkViewID::Scene(2), "Drone");
@@ -707,20 +708,20 @@ TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
     }
     Run(100);
 
-    const auto tell = [&](const NetworkView& view, Vector3f place, float turn) {
+    const auto tell = [&](const NetworkView& view, Vector3f place, float turn, float scale = 1) {
         Fields state = Fields().Byte(128).View(view.GetViewID()).Changes({place.x, place.y, place.z, kSame});
         const bool isBody = ObjectCast<Rigidbody>(view.GetObserved().Dereference());
         state.Changes({std::sin(turn / 2), kSame, std::cos(turn / 2)});
-        server.Send(isBody ? state.Bits("000000") : state.Changes({1, 1, 1}));
+        server.Send(isBody ? state.Bits("000000") : state.Changes({scale, scale, scale}));
     };
     for (const float x : {30.0f, 30.3f, -50.0f}) {
         tell(drone, {x, 1, 40}, x);
-        tell(ship, {x / 2, 1, 0}, 0);
-        tell(boat, {x / 2, 0, 1}, x);
-        tell(hero, {0, 5, 0}, 1);
+        tell(ship, {x / 2, 1, 0}, 0, 2);
+        tell(boat, {x / 4, 0, 0.5f}, x);
+        tell(hero, {0, 2.5f, 0}, 1);
         tell(*loads[0], {x, 2, 40}, x);
-        tell(*loads[1], {x, 2, 1}, x);
-        tell(*loads[2], {x, 7, 1}, x + 1);
+        tell(*loads[1], {x, 3, 1}, x);
+        tell(*loads[2], {x, 8, 1}, x + 1);
         Run(1000);
         for (const NetworkView* load : loads) {
             const Transform& seen = *load->FindComponent<Transform>();
@@ -764,6 +765,26 @@ TEST_F(State, OfACarrierComesBeforeThatOfWhatItCarries) {
     Run();
     EXPECT_EQ(client.TakeMessages(),
               (Lines{FullState(carrier.GetViewID(), 0).ToText(), FullState(load.GetViewID(), 0).ToText()}));
+}
+
+// A clip moves the ferry, whose view was made after that of the crate.
+TEST_F(State, WhoeverEntersALevelByHimselfFindsTheCargoOnItsFerry) {
+    Remote& server = JoinServer();
+    server.Send(Fields().Byte(128).View(NetworkViewID::Scene(3)).Bits("1").Changes({1, 1}));
+    server.Send(Fields().Byte(128).View(kServers).Changes({30, 2, kSame, kSame, kSame, kSame, 1}).Bits("000000"));
+    Run();
+    NetworkView& crate = LoadView(2);
+    Rigidbody& body = *AddComponent<Rigidbody>(*crate.GetGameObject());
+    body.SetKinematic(true);
+    crate.SetObserved(&body);
+    NetworkView& ferry = LoadView(3);
+    Animation& crossing = *AddComponent<Animation>(*ferry.GetGameObject());
+    crossing.SetClips({&MakeSlide("crossing", 0, 30, WrapMode::kClampForever)});
+    ferry.SetObserved(&crossing);
+    crate.FindComponent<Transform>()->SetParent(ferry.FindComponent<Transform>());
+    Run();
+    EXPECT_EQ(GetX(ferry), 30);
+    EXPECT_NEAR(GetX(crate), 30, 0.01f);
 }
 
 // He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
