@@ -66,6 +66,7 @@ public:
 private:
     ph::PhJoint* CreatePhysicsJoint(float turn) const override;
     float GetTurn() const override;
+    bool IsApart() const override;
     void ApplySettings(float stepSeconds) override;
 
     bool m_UseLimits = false;

@@ -145,23 +145,13 @@ void Joint::Describe(ph::PhJointDesc& desc) const {
     desc.userData = const_cast<Joint*>(this);
     desc.name = kJointName;
 
-    ph::DynJointDescAnchorFromWorld(desc, FindAnchor());
-    ph::DynJointDescAxisFromWorld(desc, desc.actor[0]->getGlobalPose().rotate(ToPhysics(m_Axis)));
-}
-
-// The transform gives the scale and the actor the place: an interpolated transform lags behind.
-ph::PhVec3 Joint::FindAnchor() const {
+    // The transform gives the scale and the actor the place: an interpolated transform lags behind.
     const Transform& transform = *FindComponent<Transform>();
     const ph::PhVec3 anchor =
         GetWorldPose(transform).inverseTransform(ToPhysics(transform.TransformPointByChain(m_Anchor)));
-    return FindComponent<Rigidbody>()->m_Actor->getGlobalPose().transform(anchor);
-}
-
-bool Joint::IsApart() const {
-    constexpr float kLeastGap = 0.05f;
-    if (!m_Joint) return false;
-    // The anchor of the joint is in the middle between those of its bodies.
-    return 2 * (m_Joint->getGlobalAnchor() - FindAnchor()).length() > kLeastGap;
+    const ph::PhMat34 pose = desc.actor[0]->getGlobalPose();
+    ph::DynJointDescAnchorFromWorld(desc, pose.transform(anchor));
+    ph::DynJointDescAxisFromWorld(desc, pose.rotate(ToPhysics(m_Axis)));
 }
 
 void Joint::Recreate() {

@@ -71,7 +71,6 @@ protected:
 
     /// Fills in what all kinds share. Both bodies are in the scene.
     void Describe(ph::PhJointDesc& desc) const;
-    ph::PhVec3 FindAnchor() const;
 
 private:
     friend class BrokenJointMessage;
@@ -96,6 +95,8 @@ private:
     virtual ph::PhJoint* CreatePhysicsJoint(float turn) const = 0;
     /// In radians, of a joint in the scene.
     virtual float GetTurn() const = 0;
+    /// Whether the bodies of a joint in the scene have been put where it does not hold them.
+    virtual bool IsApart() const = 0;
     /// Gives the joint of the scene the settings of the kind.
     virtual void ApplySettings(float stepSeconds) = 0;
 
@@ -109,8 +110,6 @@ private:
     bool FindBodies();
     /// Leaves the scene until the next refresh.
     void Recreate();
-    /// Whether its bodies have been put elsewhere since it was made. Turned about it, they still hang by it.
-    bool IsApart() const;
     /// Leaves the scene for as long as it or one of its bodies is inactive.
     void Suspend();
     void ReleasePhysicsJoint();

@@ -232,7 +232,7 @@ void Rigidbody::UpdateMass() {
 void Rigidbody::RemakeJointsOfCalls() {
     ReadTransform();
     for (Joint& joint : m_Joints) {
-        if (!joint.m_IsOfCall || !joint.IsApart()) continue;
+        if (!joint.m_IsOfCall || !joint.m_Joint || !joint.IsApart()) continue;
         joint.ReleasePhysicsJoint();
         joint.QueueRefresh();
     }

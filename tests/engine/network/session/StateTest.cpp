@@ -803,6 +803,7 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
         SetX(original, 5);
         const NetworkViewID id = isBuilt ? NetworkViewID::Allocated(1) : original.GetViewID();
         if (isBuilt) {
+            server.CallRPC("Say", CallTo(kBoard, 0).Text("a door"));
             server.CallRPC(kInstantiateRPC, MakeInstantiation(MakePrefab(*original.GetGameObject()), 5, {id}));
         }
 
@@ -821,7 +822,7 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
 }
 
 // Its state comes with the call, after one that makes something else, or some steps later. What has only turned on its
-// hinge still turns back as far.
+// hinge still turns back as far, but not what somebody had turned across that before.
 TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
     Remote& server = JoinServer();
     const AssetGUID prefab = MakePrefab(*AddView({}).GetGameObject());
@@ -829,10 +830,14 @@ TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
         int wait;
         float x, angle;
         bool observesBody;
+        Vector3f turn = Vector3f::kXAxis * 0.5f;
     };
     uint32_t number = 2;
-    for (const auto& [wait, x, angle, observesBody] :
-         {Case{0, 20, 0, true}, {60, 20, 0, true}, {60, 0.4f, 0, false}, {60, 0, 60, true}}) {
+    for (const auto& [wait, x, angle, observesBody, turn] : {Case{0, 20, 0, true},
+                                                             {60, 20, 0, true},
+                                                             {60, 0.4f, 0, false},
+                                                             {60, 0, 60, true},
+                                                             {60, 0, 0, true, Vector3f::kYAxis * 0.5f}}) {
         NetworkView& lamp = AddView(NetworkViewID::Scene(++number));
         Rigidbody& body = *AddComponent<Rigidbody>(*lamp.GetGameObject());
         if (observesBody) lamp.SetObserved(&body);
@@ -840,9 +845,10 @@ TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
         server.CallRPC("HangUp", CallTo(lamp.GetViewID(), 0));
         server.CallRPC(kInstantiateRPC, MakeInstantiation(prefab, 5, {NetworkViewID::Allocated(number)}));
         Run(wait);
+        const Quaternionf facing(turn.x, turn.y, 0, std::sqrt(0.75f));
         const auto tell = [&](float place) {
             Fields state = Fields().Byte(128).View(lamp.GetViewID());
-            state.Changes({place, kSame, kSame, 0.5f, kSame, kSame, std::sqrt(0.75f)});
+            state.Changes({place, kSame, kSame, turn.x, turn.y, kSame, facing.w});
             server.Send(observesBody ? state.Bits("000000") : state.Changes({1, 1, 1}));
         };
         tell(x);
@@ -850,7 +856,9 @@ TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
         manager.ProcessNetwork();
         for (int i = 0; i < 10; ++i) {
             Run(100);
-            EXPECT_LT(Magnitude(lamp.FindComponent<Transform>()->GetPosition() - Vector3f(x, 0, 0)), 0.1f) << number;
+            const Transform& seen = *lamp.FindComponent<Transform>();
+            EXPECT_LT(Magnitude(seen.GetPosition() - Vector3f(x, 0, 0)), 0.1f) << number;
+            EXPECT_GT(std::abs(Dot(seen.GetRotation(), facing)), 0.999f) << number;
         }
         EXPECT_NEAR(std::abs(lamp.FindComponent<HingeJoint>()->GetAngle()), angle, 1) << number;
 
