@@ -150,14 +150,12 @@ void GfxDevice::PresentFrame() {
 void GfxDevice::SetViewMatrix(const Matrix4x4f& matrix) {
     m_Cache.view = matrix;
     m_Cache.world.SetIdentity();
-    gl.MatrixMode(GL_MODELVIEW);
-    gl.LoadMatrixf(matrix.GetPtr());
 }
 
 // Every operation that selects another matrix mode goes back to the model-view one.
-void GfxDevice::SetWorldMatrix(const Matrix4x4f& matrix) {
-    m_Cache.world = matrix;
-    gl.LoadMatrixf((m_Cache.view * matrix).GetPtr());
+void GfxDevice::ApplyModelViewMatrix() {
+    const Matrix4x4f matrix = m_Cache.view * m_Cache.world;
+    if (m_Cache.modelView.Change(matrix)) gl.LoadMatrixf(matrix.GetPtr());
 }
 
 void GfxDevice::SetProjectionMatrix(const Matrix4x4f& matrix) {
@@ -372,6 +370,7 @@ void GfxDevice::SetLight(int index, const GfxLight& light) {
     LightCache& cache = m_Cache.lights[index];
     if (cache.enabled.Change(true)) gl.Enable(name);
 
+    ApplyModelViewMatrix();
     // GL wants the direction towards a directional light.
     const Vector4f& p = light.position;
     gl.Lightfv(name, GL_POSITION, (p.w != 0 ? p : Vector4f{-p.x, -p.y, -p.z, 0}).GetPtr());

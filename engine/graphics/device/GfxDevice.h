@@ -72,9 +72,9 @@ public:
 
     // Transforms.
 
-    /// Also resets the world matrix.
+    /// Also resets the world matrix. Both reach GL with the next draw or light.
     void SetViewMatrix(const Matrix4x4f& matrix);
-    void SetWorldMatrix(const Matrix4x4f& matrix);
+    void SetWorldMatrix(const Matrix4x4f& matrix) { m_Cache.world = matrix; }
     /// On the screen, but not in a render texture, the picture is then turned by the screen orientation.
     void SetProjectionMatrix(const Matrix4x4f& matrix);
     const Matrix4x4f& GetViewMatrix() const { return m_Cache.view; }
@@ -213,6 +213,7 @@ private:
     void SetAlphaTest(CompareFunction function, float reference);
     void UploadFogCurves();
 
+    void ApplyModelViewMatrix();
     void ActivateTextureUnit(int unit);
     void BindTextureForEditing(TextureID texture);
     void UpdateTexGenUnits(int unit);

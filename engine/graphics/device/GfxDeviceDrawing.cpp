@@ -64,6 +64,7 @@ const ChannelAssigns& GetImmediateBindings() {
 }  // namespace
 
 void GfxDevice::Draw(const DrawCall& call) {
+    ApplyModelViewMatrix();
     ApplyTextureMatrices();
     const double start = TimeSinceLaunch();
     Submit(call);

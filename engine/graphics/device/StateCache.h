@@ -51,6 +51,7 @@ struct LightCache {
 /// All that the graphics device remembers of GL.
 struct StateCache {
     Matrix4x4f view, world, projection;
+    Cached<Matrix4x4f> modelView;
     Cached<NormalizationMode> normalization;
     Cached<bool> mirrored;
     PixelRect viewport, scissorRect;
