@@ -152,10 +152,7 @@ void Collider::CreateShape(ph::PhShapeDesc& desc) {
 
 void Collider::ReplaceShape(const ph::PhShapeDesc& desc) {
     ph::PhActor& actor = m_Shape->getActor();
-    if (!m_Body) {
-        WakeAffectedBodies();
-        actor.setGlobalPose(GetWorldPose(*FindComponent<Transform>()).toMatrix());
-    }
+    if (!m_Body) actor.setGlobalPose(GetWorldPose(*FindComponent<Transform>()).toMatrix());
     if (ph::PhShape* shape = actor.replaceShape(*m_Shape, desc)) {
         m_Shape = shape;
     } else {

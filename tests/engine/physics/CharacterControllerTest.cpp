@@ -5,6 +5,7 @@
 #include "engine/physics/HingeJoint.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "physics/api/PhScene.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 
 namespace vexil {
@@ -447,7 +448,9 @@ TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
     character.SetStepOffset(0.05f);
     character.SetSlopeLimit(20);
     EXPECT_LT(Walk(100).y, 1.4f);
+    const uint32_t actorCount = GetPhysicsManager().GetScene().getNbActors();
     character.SetSlopeLimit(40);
+    EXPECT_EQ(GetPhysicsManager().GetScene().getNbActors(), actorCount);
     EXPECT_GT(Walk(40).y, 2);
 }
 

@@ -133,7 +133,10 @@ TEST_F(MeshColliders, OfACopyKeepTheShapeThatTheOriginalHad) {
 TEST_F(MeshColliders, GoWithTheirMesh) {
     AddMesh({});
     AddMesh({5, 0, 0}).transform.SetLocalScale({2, 2, 2});
+    const Thing other = AddMesh({10, 0, 0});
     Step();
+    Of(other).SetSharedMesh(nullptr);
+    EXPECT_EQ(HeightAt(10.5f), -1);
     DestroyObjectWithChecks(&mesh);
     EXPECT_EQ(HeightAt(0.5f), -1);
     EXPECT_EQ(HeightAt(5.5f), -1);
@@ -166,6 +169,12 @@ TEST_F(MeshColliders, StayInTouchWhileTheirScaleChanges) {
         storm.transform.SetLocalScale(Vector3f::kOne * static_cast<float>(size));
         rock.transform.SetLocalScale(Vector3f::kOne * (2 - static_cast<float>(size) / 20));
         Step();
+    }
+    EXPECT_THAT(storm.witness.Take(), testing::ElementsAre("OnTriggerEnter Mesh", "OnTriggerExit Mesh"));
+    // Or comes back, and is over at once.
+    for (const float size : {20.0f, 1.0f}) {
+        storm.transform.SetLocalScale(Vector3f::kOne * size);
+        Step(100);
     }
     EXPECT_THAT(storm.witness.Take(), testing::ElementsAre("OnTriggerEnter Mesh", "OnTriggerExit Mesh"));
 
