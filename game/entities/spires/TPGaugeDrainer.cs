@@ -24,6 +24,9 @@ public abstract class TPGaugeDrainer : TPActor
 
     public int HitPoints { get; set; }
 
+    /// Gauge points that it has fallen for but not given back yet.
+    public float Owed { get; private set; }
+
     protected abstract int StartHitPoints { get; }
 
     /// In seconds: before each burst, and after it.
@@ -50,6 +53,7 @@ public abstract class TPGaugeDrainer : TPActor
     {
         base.OnDisable();
         captured = true;
+        Owed = 0;
         StopAllCoroutines();
         burnEmitters.SetEmitting(false);
     }
@@ -90,6 +94,7 @@ public abstract class TPGaugeDrainer : TPActor
     protected void BeginCapture()
     {
         captured = true;
+        Owed = Refund;
         StopCoroutine(nameof(Drain));
         StopBurning();
         StartCoroutine(CaptureAndRest());
@@ -97,9 +102,8 @@ public abstract class TPGaugeDrainer : TPActor
 
     protected IEnumerator Refill()
     {
-        float points = Refund;
-        TPPlayer.FlashGauge(points * RefundStepTime);
-        for (int point = 0; point < points; point++)
+        TPPlayer.FlashGauge(Owed * RefundStepTime);
+        for (; Owed > 0; Owed--)
         {
             TPPlayer.ChangeGauge(1);
             yield return new WaitForSeconds(RefundStepTime);

@@ -69,6 +69,7 @@ public class TPGaugeTriggerA : TPGaugeTrigger
             return;
         saved.SavePlace(cachedTransform);
         saved[TPSavedObject.Value] = HitPoints;
+        saved[TPSavedObject.Drained] = drained;
     }
 
     public void Restore(TPSavedObject saved)
@@ -76,6 +77,7 @@ public class TPGaugeTriggerA : TPGaugeTrigger
         transform.position = saved.PlaceAt(0);
         enabled = true;
         HitPoints = TPSaveKeys.ReadInt(saved.Key(TPSavedObject.Value), 1, StartHitPoints);
+        drained = TPSaveKeys.ReadInt(saved.Key(TPSavedObject.Drained), 0, 2 * (int)TPGameState.GaugeMax);
     }
 
     protected override TPGuiAnimator Appear()

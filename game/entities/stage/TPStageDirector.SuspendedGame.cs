@@ -21,7 +21,7 @@ public partial class TPStageDirector
         foreach (TPEnemyPool pool in pools)
             pool.ClearSaved();
         for (int slot = 0; slot < SpireCount; slot++)
-            SavedSpire(slot).Delete(Active, X, Z, Value);
+            SavedSpire(slot).Delete(Active, X, Z, Value, Drained);
     }
 
     static TPSavedObject SavedSpire(int slot) => new TPSavedObject("GaugeTrigger", slot);

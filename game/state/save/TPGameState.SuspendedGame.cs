@@ -78,7 +78,9 @@ public partial class TPGameState
         PlayerPrefs.SetInt(SavedWeapon, (int)weaponLevel);
         PlayerPrefs.SetInt(SavedScore, score);
         PlayerPrefs.SetInt(SavedLives, lives);
-        PlayerPrefs.SetFloat(SavedGauge, gauge);
+        float owed = 0;
+        TPStageDirector.triggers.ForEachActive(spire => owed += spire.Owed);
+        PlayerPrefs.SetFloat(SavedGauge, gauge + owed);
         PlayerPrefs.SetInt(SavedDigitCount, dropCount);
         PlayerPrefs.SetInt(SavedItemACount, itemACount);
         PlayerPrefs.SetInt(SavedItemBCount, itemBCount);

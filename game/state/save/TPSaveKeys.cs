@@ -36,7 +36,7 @@ public static class TPSaveKeys
     public const string SavedWeapon = "SavedWeapon";
     public const string SavedScore = "SavedScore";
     public const string SavedLives = "SavedLives";
-    /// Written as a float; only its whole part is read back.
+    /// With what fallen spires have yet to give back. Written as a float; only its whole part is read back.
     public const string SavedGauge = "SavedGauge";
     /// Cogs, domes and flares held.
     public const string SavedDigitCount = "SavedDigitCount";

@@ -13,6 +13,8 @@ public sealed class TPSavedObject
     public const string Value = "Value";
     /// Of a vehicle: 1 while it waits to be boarded, otherwise 2.
     public const string State = "State";
+    /// Of a spire: the gauge points it has taken. Missing in older games.
+    public const string Drained = "Drained";
     /// Of a pool of creatures: an entry of its ring of free slots, and the ring's head and tail.
     public const string Data = "Data";
     public const string CountA = "CountA";

@@ -86,6 +86,23 @@ public class SuspendedGameTests : StageTest
         Check.Equal(56f, TPGameState.gauge);
     }
 
+    public IEnumerator NeitherABreakNorLeavingAsItFallsKeepsASpireFromGivingBackWhatItTook()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        StopRegeneration();
+        RaiseSpire(Ahead(400));
+        yield return Until(() => TPGameState.gauge == 102, 7, "it has drained six points");
+        yield return SuspendAndResume();
+        StopRegeneration();
+        yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
+
+        triggers[0].HitPoints = 1;
+        yield return Shoot(triggers[0]);
+        Check.Equal(102f, TPGameState.gauge, "as it begins to fall");
+        yield return SuspendAndResume();
+        Check.Equal(106f, TPGameState.gauge);
+    }
+
     public IEnumerator ARestoredDomeStandsAsItDidAndGivesWayToANewOneAndOneNearlySpentIsNotKept()
     {
         yield return QuietGame(TPGameMode.Normal);
