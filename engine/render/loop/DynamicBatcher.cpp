@@ -5,14 +5,18 @@
 #include "engine/render/loop/SingleDraw.h"
 #include "engine/render/renderers/BaseRenderer.h"
 #include "engine/render/renderers/SubMeshDrawing.h"
+#include "engine/scene/Transform.h"
 
 namespace vexil {
 
 void DynamicBatcher::Add(BaseRenderer& renderer, int subMeshIndex, const ChannelAssigns& bindings,
                          const VisibleNode& node) {
     Mesh* mesh = renderer.GetMeshUsedForRendering();
-    // Texture coordinates that are generated from positions would change with the move to camera space.
-    if (!mesh || GetGfxDevice().GetPositionTexGenUnits() != 0 || NeedsFogPastEye(node)) {
+    // Texture coordinates that are generated from positions would change with the move to camera space, and those from
+    // normals with the object's scale.
+    const GfxDevice& device = GetGfxDevice();
+    const bool mirrorsByScale = device.GetNormalTexGenUnits() != 0 && (node.transformType & kScaleUniform);
+    if (!mesh || device.GetPositionTexGenUnits() != 0 || mirrorsByScale || NeedsFogPastEye(node)) {
         Flush();
         DrawSingle(node, subMeshIndex, bindings);
         return;

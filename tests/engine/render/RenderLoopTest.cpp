@@ -342,6 +342,21 @@ TEST_F(RenderLoopTest, ABatchHoldsNoMoreVerticesThanItsIndicesReach) {
     EXPECT_THAT(batched, testing::Contains(kRed));
 }
 
+TEST_F(RenderLoopTest, ShinyThingsMirrorTheSameWhateverTheirSize) {
+    Material& chrome =
+        CreateMaterial("SetTexture [_Env] { combine texture }", "_Env (\"\", 2D) = \"white\" { TexGen SphereMap }");
+    chrome.SetTexture(FastPropertyName("_Env"), &CreateTexture(4, 1, {kBlue, kRed, kGreen, kWhite}));
+    for (const float size : {1.0f, 3.0f}) {
+        std::vector<MeshRenderer*> coins;
+        for (const float distance : {5.0f, 9.0f}) {
+            coins.push_back(&AddQuad(chrome, {0, 0, distance}, Vector3f::kOne * size));
+            coins.back()->FindComponent<Transform>()->SetLocalEulerAngles({0, 25, 0});
+        }
+        EXPECT_EQ(RenderCentre(), kRed) << size;
+        for (MeshRenderer* coin : coins) coin->SetEnabled(false);
+    }
+}
+
 TEST_F(RenderLoopTest, AStaticBatchDrawsItsVisiblePartsInOneCall) {
     Mesh& combined = CreateMesh({0, 1, 2});
     combined.SetSubMeshCount(3);
