@@ -280,6 +280,11 @@ bool MendFlow(litehtml::element& parent) {
     return hasBlocks && parent.get_display() == litehtml::display_inline;
 }
 
+/// Whether it says how wide it is, and not only `auto` or `fit-content`.
+bool HasOwnWidth(const litehtml::element& element) {
+    return GetStyle(element, "width").find_first_of("0123456789") != std::string::npos;
+}
+
 /// How much of what is in it is beyond its edges, or would be if it did not cut that off.
 litehtml::size MeasureOverflow(litehtml::element& box) {
     litehtml::size content;
@@ -345,10 +350,9 @@ bool KeepInside(litehtml::element& root) {
     constexpr int kNarrowest = 60;  // What has no more room is meant to stick out.
     bool hasMended = false;
     for (const auto& box : root.select_all("*")) {
-        const bool hasOwnWidth = box->get_element_position() < litehtml::element_position_absolute ||
-                                 !GetStyle(*box, "width").empty() ||
-                                 box->get_white_space() == litehtml::white_space_nowrap;
-        if (hasOwnWidth) continue;
+        const bool keepsWidth = box->get_element_position() < litehtml::element_position_absolute ||
+                                HasOwnWidth(*box) || box->get_white_space() == litehtml::white_space_nowrap;
+        if (keepsWidth) continue;
         const bool isFixed = box->get_element_position() == litehtml::element_position_fixed;
         litehtml::element::ptr outer = box->parent();
         while (outer && outer->parent() &&
@@ -372,41 +376,74 @@ bool KeepInside(litehtml::element& root) {
     return hasMended;
 }
 
-/// The most that the edges of links and other inline boxes take at the end of a line of `box`.
-int MeasureLineEnds(const litehtml::element& box) {
-    int widest = 0;
-    int end = 0;
-    for (int i = 0; i < static_cast<int>(box.get_children_count()); ++i) {
-        const litehtml::element::ptr child = box.get_child(i);
-        const litehtml::style_display display = child->get_display();
-        const bool isInline = display == litehtml::display_inline;
-        const bool hasOwnWidth = display == litehtml::display_inline_block || display == litehtml::display_table;
-        const bool isInLine = isInline || display == litehtml::display_inline_text || hasOwnWidth;
-        if (child->is_break() || !isInLine) widest = std::max(widest, end);
-        if (!IsInFlow(*child)) continue;
-        end = hasOwnWidth ? 0 : MeasureLineEnds(*child);
-        if (isInline) end += child->margin_right() + child->padding_right() + child->border_right();
+/// Tells how much wider than the renderer makes it a box must be to hold its lines.
+class LineGauge {
+public:
+    static int Measure(const litehtml::element& box) {
+        if (HasOwnWidth(box)) return 0;
+        LineGauge gauge;
+        gauge.AddContent(box);
+        gauge.EndLine();
+        return gauge.m_Widest;
     }
-    return std::max(widest, end);
-}
+
+private:
+    void AddContent(const litehtml::element& parent) {
+        for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
+            const litehtml::element::ptr child = parent.get_child(i);
+            const litehtml::style_display display = child->get_display();
+            const bool isInline = display == litehtml::display_inline || display == litehtml::display_inline_text;
+            const bool isBoxInLine = display == litehtml::display_inline_block || display == litehtml::display_table;
+            if (child->is_break() || !(isInline || isBoxInLine)) EndLine();
+            if (!IsInFlow(*child)) continue;
+            m_Edges = 0;
+            if (isInline) {
+                AddContent(*child);
+                m_Edges += child->margin_right() + child->padding_right() + child->border_right();
+            } else if (isBoxInLine) {
+                m_Boxes += Measure(*child);
+            } else {
+                m_Widest = std::max(m_Widest, Measure(*child));
+            }
+        }
+    }
+
+    void EndLine() {
+        m_Widest = std::max(m_Widest, m_Boxes + m_Edges);
+        m_Boxes = m_Edges = 0;
+    }
+
+    int m_Widest = 0;
+    int m_Boxes = 0;  ///< What the boxes in the line lack themselves.
+    int m_Edges = 0;  ///< Those of links and other inline boxes that end where the text does.
+};
 
 /// Keeps the last link of a menu in its line. The renderer leaves out the padding at the end of a line when it makes a
-/// box as wide as its text. False if there is none.
-bool MendWidths(litehtml::element& root) {
+/// box as wide as its text.
+bool MendWidth(litehtml::element& box) {
+    const bool isAsWideAsText = box.get_float() != litehtml::float_none ||
+                                box.get_display() == litehtml::display_inline_block ||
+                                box.get_element_position() >= litehtml::element_position_absolute;
+    const int missing = isAsWideAsText && !box.is_replaced() ? LineGauge::Measure(box) : 0;
+    if (missing == 0) return false;
+    litehtml::element::ptr outer = box.parent();
+    while (outer->get_display() == litehtml::display_inline) outer = outer->parent();
+    // A text that fills the room there is breaks anyway.
+    if (box.width() + missing > outer->get_position().width) return false;
+    const bool isWhole = GetStyle(box, "box-sizing") == "border-box";
+    const int around = box.padding_left() + box.padding_right() + box.get_borders().width();
+    const int width = box.get_position().width + missing + (isWhole ? around : 0);
+    SetStyle(box, Format("width: %dpx !important", width).c_str());
+    return true;
+}
+
+/// Goes only to the outermost boxes that are too narrow, as those in them can be measured when they have grown. False
+/// if there is none.
+bool MendWidths(litehtml::element& parent) {
     bool hasMended = false;
-    for (const auto& box : root.select_all("*")) {
-        const bool isAsWideAsText = box->get_float() != litehtml::float_none ||
-                                    box->get_display() == litehtml::display_inline_block ||
-                                    box->get_element_position() >= litehtml::element_position_absolute;
-        if (!isAsWideAsText || box->is_replaced() || !GetStyle(*box, "width").empty() || !box->parent()) continue;
-        const int missing = MeasureLineEnds(*box);
-        // A text that fills the room there is breaks anyway.
-        if (missing == 0 || box->width() + missing > box->parent()->get_position().width) continue;
-        const bool isWhole = GetStyle(*box, "box-sizing") == "border-box";
-        const int around = box->padding_left() + box->padding_right() + box->get_borders().width();
-        const int width = box->get_position().width + missing + (isWhole ? around : 0);
-        SetStyle(*box, Format("width: %dpx !important", width).c_str());
-        hasMended = true;
+    for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
+        litehtml::element& child = *parent.get_child(i);
+        hasMended |= MendWidth(child) || MendWidths(child);
     }
     return hasMended;
 }
@@ -609,7 +646,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     if (layout.document->root() && MendSizes(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MendPlaces(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && KeepInside(*layout.document->root())) layout.document->render(size.width);
-    if (layout.document->root() && MendWidths(*layout.document->root())) layout.document->render(size.width);
+    while (layout.document->root() && MendWidths(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MendScrolling(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MoveByOwnSize(*layout.document->root())) layout.document->render(size.width);
     std::vector<CellPicture> pictures;

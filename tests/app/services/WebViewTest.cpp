@@ -276,6 +276,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<center><table><td>a</table></center>", "<table style='margin: 0 auto'><td>a"},
         {"<div style='float: right; padding: 5px; box-sizing: border-box'><a style='padding: 0 9px'>a b</a></div>",
          "<div style='float: right; padding: 5px 14px'>a b</div>"},
+        {"<style>p { float: right; width: auto } i { display: inline-block } b { padding: 0 9px }</style>"
+         "<p><i>a <b>b</b></i><b>c d</b>",
+         "<style>p { float: right; width: 200px; text-align: right } b { padding: 0 9px }</style><p><i>a "
+         "<b>b</b></i><b>c d</b>"},
         {"<div style='width: 80px'><div style='float: left'><b style='padding: 0 18px'>a</b> a a a a a a a "
          "a</div></div>",
          "<div style='width: 80px'><b style='padding: 0 18px'>a</b> a a a a a a a a</div>"},
