@@ -44,39 +44,44 @@ mono_bool ReportAssembly(const char* path) {
     return isPlatform;
 }
 
+/// What the runtime hands on if it is no script's fault.
+constexpr int kCrashSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGABRT};
+constexpr int kMostReportedCalls = 64;
+
 void PrintInCrash(std::string_view text) {
     [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, text.data(), text.size());
 }
 
-mono_bool PrintScriptCall(MonoMethod* method, MonoDomain*, void*, int, void*) {
+/// True ends the list.
+mono_bool PrintScriptCall(MonoMethod* method, MonoDomain*, void*, int, void* count) {
     if (!method) return false;
     const char* className = mono_class_get_name(mono_method_get_class(method));
     for (const char* text : {"  ", className, ".", mono_method_get_name(method), "\n"}) PrintInCrash(text);
-    return false;
+    return ++*static_cast<int*>(count) == kMostReportedCalls;
 }
 
 /// The addresses are those in the executable, for `addr2line`.
 void ReportCrash(int signal, siginfo_t*, void* context) {
     PrintInCrash("The engine has crashed. The last calls come first:\n");
-    void* calls[64];
+    void* calls[kMostReportedCalls];
     backtrace_symbols_fd(calls, backtrace(calls, std::size(calls)), STDERR_FILENO);
-    std::signal(signal, SIG_DFL);
+    for (const int next : kCrashSignals) std::signal(next, SIG_DFL);
 
     // That list ends at the first script. The runtime knows the rest, but may crash in turn if there is none, or wait
     // forever if the crash has interrupted an allocation.
     std::signal(SIGALRM, [](int) { kill(getpid(), SIGSEGV); });
     alarm(1);
     PrintInCrash("Calls of scripts:\n");
-    mono_stack_walk_async_safe(PrintScriptCall, context, nullptr);
+    int count = 0;
+    mono_stack_walk_async_safe(PrintScriptCall, context, &count);
     std::raise(signal);
 }
 
-/// The runtime hands on what is no script's fault. Its own report would crash in turn on the main thread, and knows no
-/// addresses that outlive the process.
+/// The runtime's own report would crash in turn on the main thread, and knows no addresses that outlive the process.
 void ReportCrashes() {
     void* call;
     backtrace(&call, 1);  // The first one allocates, which a crash may have interrupted.
-    for (const int signal : {SIGSEGV, SIGFPE}) {
+    for (const int signal : kCrashSignals) {
         struct sigaction present;
         const bool isFree = sigaction(signal, nullptr, &present) == 0 && present.sa_handler == SIG_DFL;
         if (!isFree) continue;  // A sanitizer reports it.

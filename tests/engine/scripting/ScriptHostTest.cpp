@@ -54,7 +54,8 @@ TEST(ScriptHost, AnExceptionIsBlamedOnTheFirstLineOfTheGamesOwnCode) {
 
 TEST(ScriptHost, ACrashOfTheEngineTellsWhichCallsLedThere) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    EXPECT_DEATH(std::raise(SIGSEGV), "[( ]main[+ ]");  // A sanitizer's list looks different.
+    // A sanitizer's list looks different.
+    for (const int signal : {SIGSEGV, SIGABRT}) EXPECT_DEATH(std::raise(signal), "[( ]main[+ ]") << signal;
     ScriptTestEngine engine;
     EXPECT_DEATH(CallScript("Wrecker", "Wreck"), "Wrecker.Wreck\n|Sanitizer");
 }
