@@ -33,5 +33,6 @@ done
 [[ ! $failed ]] || { echo "Install these packages as root, then try again: ${missing[*]}" >&2; exit 1; }
 
 echo "Installing: ${missing[*]}"
-output=$("${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
-    apt-get install -y -qq --no-install-recommends "${missing[@]}" 2>&1) || { echo "$output" >&2; exit 1; }
+# Somebody else, or the system itself, may be installing something.
+output=$("${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+    -o DPkg::Lock::Timeout=600 "${missing[@]}" 2>&1) || { echo "$output" >&2; exit 1; }
