@@ -124,7 +124,9 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
         noteBurden(run.pair.side0, run.pair.side1);
         noteBurden(run.pair.side1, run.pair.side0);
+        pivots.add(run);
     }
+    if (hasJoint) pivots.slowParting(runs, islandStart);
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));

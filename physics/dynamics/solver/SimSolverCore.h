@@ -6,6 +6,7 @@
 #include "physics/dynamics/solver/SimHangingLoads.h"
 #include "physics/dynamics/solver/SimLoadBearing.h"
 #include "physics/dynamics/solver/SimPairAccumulator.h"
+#include "physics/dynamics/solver/SimPivots.h"
 #include "physics/dynamics/solver/SimPushers.h"
 #include "physics/dynamics/solver/SimSchedule.h"
 
@@ -58,6 +59,7 @@ private:
     bool hasDriven = false;  ///< Whether it has a body that no impulse moves.
     bool hasPut = false;     ///< Whether a script has put one elsewhere that impulses move.
     SimPushers pushers;
+    SimPivots pivots;
     uint32_t mostSettlingPasses = 0;
     bool hasSqueezed = false;  ///< Whether any block is squeezed.
     SimRowStream blocks;

@@ -575,6 +575,41 @@ TEST_F(HingeJointTest, AFenceOrALampPostBreaksOffWhenACarThatAScriptDrivesRunsIn
     }
 }
 
+TEST_F(HingeJointTest, WhatStandsDeepInTheGroundAndInPostsStaysOnHingesThatMayBreak) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    for (const float x : {-1.0f, 1.0f}) {
+        Add<BoxCollider>("Post", {x, 1, 0}, Motion::kStatic).transform.SetLocalScale({0.1f, 2, 0.1f});
+    }
+    const struct {
+        const char* name;
+        Vector3f position, size, anchor, axis;
+        bool isFixed;
+    } cases[] = {
+        {"gate", {0, 0.4f, 0}, {2.2f, 1.2f, 0.05f}, {-0.5f, 0, 0}, Vector3f::kYAxis, false},
+        {"panel", {0, 0.4f, 0}, {2.2f, 1.2f, 0.05f}, {0, -0.5f, 0}, Vector3f::kXAxis, true},
+        {"lamp", {4, 1.3f, 0}, {0.2f, 3, 0.2f}, {0, -0.5f, 0}, Vector3f::kXAxis, false},
+    };
+    for (const float step : {1 / 24.0f, 0.02f, 1 / 144.0f}) {
+        GetTimeManager().SetFixedDeltaTime(step);
+        for (const auto& [name, position, size, anchor, axis, isFixed] : cases) {
+            SCOPED_TRACE(testing::Message() << name << " " << step);
+            const Thing thing = Add<BoxCollider>(name, position, Motion::kDynamic);
+            thing.transform.SetLocalScale(size);
+            thing.body->SetMass(20);
+            HingeJoint& hinge = *AddComponent<HingeJoint>(thing.gameObject);
+            hinge.SetAnchor(anchor);
+            hinge.SetAxis(axis);
+            hinge.SetUseLimits(isFixed);
+            hinge.SetBreakForce(400);  // Twice its weight.
+            Step(50);
+            EXPECT_NE(thing.gameObject.FindComponent<HingeJoint>(), nullptr);
+            EXPECT_LT(Magnitude(thing.transform.GetPosition() - position), 0.05f);
+            thing.gameObject.DeactivateComponents();
+        }
+    }
+}
+
 TEST_F(HingeJointTest, AWheelThatMayBreakOffComesAlongWhenAScriptLiftsItsCar) {
     door.gameObject.DeactivateComponents();
     AddGround();

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "physics/dynamics/solver/rows/SimPatch.h"
+
+namespace ph {
+
+/// Where joints hold the bodies of an island to what cannot move, and how these can still turn there.
+///
+/// A lamp post on a hinge may stand deep in the ground. Were it parted from that like anything else, hinge and ground
+/// would press against each other harder in every pass, until the hinge broke.
+class SimPivots {
+public:
+    /// Takes note of a run of a joint.
+    void add(const SimRun& run);
+    /// To be called once all runs of the island are added, of which the first is given. Those that lie deep in each
+    /// other then part no faster than the pivots let them. Ends the island.
+    void slowParting(SimRowStream& runs, size_t first);
+
+private:
+    struct Anchor {
+        const SimSolverBody* body;
+        PhVec3 position;
+    };
+    struct LockedTurn {
+        const SimSolverBody* body;
+        PhVec3 axis;
+        bool isLimit;  ///< And only keeps the body from turning back.
+    };
+
+    float findEase(const SimSolverSide& side, const PhVec3& push, const PhVec3& point) const;
+
+    LowArray<Anchor> anchors;
+    LowArray<LockedTurn> lockedTurns;
+};
+
+}  // namespace ph
