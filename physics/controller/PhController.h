@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/controller/PhControllerDesc.h"
+#include "physics/foundation/FunctionRef.h"
 #include "physics/scene/PublicTypes.h"
 
 namespace ph {
@@ -28,8 +29,10 @@ public:
 
     /// For passengers, before any of them moves: goes the way of the vehicle, and keeps its place there. It passes
     /// other characters, whose turn comes, and loose bodies, which its actor knocks aside. False, and it stays, if no
-    /// shape near it has gone that way, or another is in it.
-    virtual bool rideAlong(const PhVec3& way, uint32_t activeGroups = kAllGroups) = 0;
+    /// shape near it has gone that way, or another is in it. `isAboard` tells of shapes that were too far off before
+    /// whether they came along.
+    virtual bool rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> isAboard,
+                           uint32_t activeGroups = kAllGroups) = 0;
 
     /// Goes there at once, whatever is in the way. The next move steps out of what the character is not deep in.
     virtual bool setPosition(const PhVec3d& position) = 0;

@@ -27,10 +27,8 @@ constexpr float kMinRise = 1e-4f;
 /// In lengths of the character.
 constexpr float kLongestFirstFall = 2;
 
-/// A vehicle jumps if it goes farther than this in a frame, in lengths of the character, and so many times as far as in
-/// the frame before.
+/// What goes farther than this in a frame was put elsewhere. In lengths of the character.
 constexpr float kFarRide = 2;
-constexpr float kMostGrowth = 3;
 
 /// Frames and fixed steps do not fit, so the actor falls behind at times and has to catch up.
 constexpr float kHaste = 1.25f;
@@ -189,12 +187,17 @@ Vector3f CharacterController::GetRide() const {
 void CharacterController::RideAlong() {
     const Vector3f way = GetRide();
     const float length = Magnitude(way);
-    const float former = std::exchange(m_RideLength, length);
     if (!(length > kMinMoveDistance)) return;
     // What was put elsewhere has passed nothing on its way.
-    const bool isJump = length > kFarRide * (m_Made.height + 2 * m_Made.radius) && length > kMostGrowth * former;
+    const bool isJump = length > kFarRide * (m_Made.height + 2 * m_Made.radius);
     if (isJump) return JumpTo(m_SettledCenter + way);
-    if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
+    const Transform* root = &m_Vehicle->GetRoot();
+    const auto isAboard = [root](const ph::PhShape& shape) {
+        const Collider* collider = FromShape(shape);
+        return collider && &collider->FindComponent<Transform>()->GetRoot() == root;
+    };
+    const uint32_t layers = GetLayersCollidingWith(GetGameObject()->GetLayer());
+    if (!m_Controller->rideAlong(ToPhysics(way), isAboard, layers)) return;
     m_HasRidden = true;
     m_SettledCenter += way;
 }

@@ -95,7 +95,6 @@ private:
     PPtr<Transform> m_Vehicle;           ///< Its parent then.
     PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.
     Vector3f m_PlaceInVehicle;           ///< That centre, as the vehicle sees it.
-    float m_RideLength = 0;              ///< How far the vehicle has taken that in the last frame.
     bool m_HasSettled = false;
     bool m_HasRidden = false;  ///< In this frame, with its vehicle.
     bool m_HasWalked = false;  ///< In this frame.

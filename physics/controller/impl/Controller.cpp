@@ -100,13 +100,13 @@ ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t g
     return flags;
 }
 
-bool Controller::rideAlong(const PhVec3& way, uint32_t groups) {
+bool Controller::rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> isAboard, uint32_t groups) {
     if (isMoving || wasPlaced || !std::isfinite(way.lengthSquared())) return false;
     activeGroups = groups;
     groupsMask = nullptr;
     geometry.beginMove();
     geometry.refreshCache(*this, volume, volume.computeTemporalBox(PhSegment{{}, way}.bounds(), rules.skinWidth));
-    if (!geometry.takesAlong(volume, way, rules.skinWidth)) {
+    if (!geometry.takesAlong(volume, way, rules.skinWidth, isAboard)) {
         geometry.undoMove();
         return false;
     }

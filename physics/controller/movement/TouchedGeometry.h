@@ -72,7 +72,8 @@ public:
 
     /// Whether known shapes have gone more or less that way, and no other is in it but loose bodies. The next move
     /// starts from where they would have been taken by just that, so that only what they did besides pushes the volume.
-    bool takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth);
+    bool takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
+                    FunctionRef<bool(const PhShape&)> isAboard);
 
     /// Lets the next move start from this place of a shape, instead of where the shape is now.
     void holdPlace(const Place& place) { heldPlaces.push_back(place); }

@@ -121,7 +121,8 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
     return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
 }
 
-bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth) {
+bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
+                                 FunctionRef<bool(const PhShape&)> isAboard) {
     heldNews = staticNews;
     bool hasCompany = false;
     for (const Record& record : std::span(records).first(shapeRecords)) {
@@ -136,6 +137,7 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
             continue;
         }
         if (isStoppedByCharacters(record.shape)) continue;
+        if (former == formerPlaces.end() && isAboard(*record.shape)) continue;
         // Seen from the obstacle, which may come towards the volume.
         SweptVolume start = volume;
         start.position = start.position + itsWay;
