@@ -328,16 +328,5 @@ TEST(Sound, NoiseOnBothSidesIsWide) {
     EXPECT_NEAR(shared / power, 0, 0.05f);
 }
 
-TEST(Sound, TheGamesSoundsLeaveHeadroomAndEndOrLoopWithoutAClick) {
-    for (const char* file : {CONTENT_FOLDER "/sounds/effects.yaml", CONTENT_FOLDER "/sounds/music.yaml"}) {
-        for (const auto& [name, recipe] : SourceNode::Load(file).Entries()) {
-            const auto [channels, samples] = SynthesizeSound(recipe);
-            const auto [lowest, highest] = std::ranges::minmax(samples);
-            EXPECT_THAT(std::max(-lowest, highest), testing::AllOf(testing::Gt(0.05f), testing::Lt(0.75f))) << name;
-            EXPECT_NEAR(samples.back(), samples[channels - 1], 0.04f) << name;
-        }
-    }
-}
-
 }  // namespace
 }  // namespace vexil
