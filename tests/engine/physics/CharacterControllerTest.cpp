@@ -285,7 +285,7 @@ TEST_F(CharacterControllerTest, APassengerStaysInAClosedCoachDuringALongFrame) {
 
 TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
     constexpr float kFrame = 1.0f / 30;
-    for (const bool isBody : {false, true}) {
+    for (const auto& [isBody, fastest] : {std::pair{false, 0.06f}, {false, 0.2f}, {true, 0.2f}}) {
         GameObject& van = engine.CreateGameObject("Van");
         Transform& place = *van.FindComponent<Transform>();
         place.SetPosition({0, 9, 0});
@@ -298,7 +298,7 @@ TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
 
         float stride = 0;
         engine.steps.fixedStep = [&] {
-            stride = std::min(stride + 0.001f, 0.2f);  // The crate must not slide.
+            stride = std::min(stride + 0.001f, fastest);  // The crate must not slide.
             const Vector3f next = place.GetPosition() + Vector3f(stride, 0, 0);
             body ? body->MovePosition(next) : place.SetPosition(next);
         };
@@ -308,8 +308,8 @@ TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
             engine.RunFrames(1, kFrame);
         }
         engine.steps.fixedStep = {};
-        EXPECT_NEAR(crate.transform.GetLocalPosition().x, 0, 0.05f) << isBody;
-        EXPECT_NEAR(passenger.GetLocalPosition().x, 1.08f, 0.05f) << isBody;
+        EXPECT_NEAR(crate.transform.GetLocalPosition().x, 0, 0.05f) << isBody << ", " << fastest;
+        EXPECT_NEAR(passenger.GetLocalPosition().x, 1.08f, 0.05f) << isBody << ", " << fastest;
         DestroyGameObjectHierarchy(van);
     }
 }
