@@ -581,18 +581,21 @@ TEST_F(HingeJointTest, WhatStandsDeepInTheGroundAndInPostsStaysOnHingesThatMayBr
     for (const float x : {-1.0f, 1.0f}) {
         Add<BoxCollider>("Post", {x, 1, 0}, Motion::kStatic).transform.SetLocalScale({0.1f, 2, 0.1f});
     }
+    // Of the two gates, one can swing out of the far post.
     const struct {
         const char* name;
         Vector3f position, size, anchor, axis;
-        bool isFixed;
+        JointLimits limits;
+        float way;
     } cases[] = {
-        {"gate", {0, 0.4f, 0}, {2.2f, 1.2f, 0.05f}, {-0.5f, 0, 0}, Vector3f::kYAxis, false},
-        {"panel", {0, 0.4f, 0}, {2.2f, 1.2f, 0.05f}, {0, -0.5f, 0}, Vector3f::kXAxis, true},
-        {"lamp", {4, 1.3f, 0}, {0.2f, 3, 0.2f}, {0, -0.5f, 0}, Vector3f::kXAxis, false},
+        {"gate", {0, 0.4f, 0.005f}, {2.2f, 1.2f, 0.05f}, {-0.5f, 0, 0}, Vector3f::kYAxis, {-90, 0}, 0.03f},
+        {"other gate", {0, 0.4f, 0.005f}, {2.2f, 1.2f, 0.05f}, {-0.5f, 0, 0}, Vector3f::kYAxis, {0, 90}, 0},
+        {"panel", {0, 0.4f, 0}, {2.2f, 1.2f, 0.05f}, {0, -0.5f, 0}, Vector3f::kXAxis, {0, 0}, 0},
+        {"lamp", {4, 1.3f, 0}, {0.2f, 3, 0.2f}, {0, -0.5f, 0}, Vector3f::kXAxis, {-90, 90}, 0},
     };
     for (const float step : {1 / 24.0f, 0.02f, 1 / 144.0f}) {
         GetTimeManager().SetFixedDeltaTime(step);
-        for (const auto& [name, position, size, anchor, axis, isFixed] : cases) {
+        for (const auto& [name, position, size, anchor, axis, limits, way] : cases) {
             SCOPED_TRACE(testing::Message() << name << " " << step);
             const Thing thing = Add<BoxCollider>(name, position, Motion::kDynamic);
             thing.transform.SetLocalScale(size);
@@ -600,11 +603,12 @@ TEST_F(HingeJointTest, WhatStandsDeepInTheGroundAndInPostsStaysOnHingesThatMayBr
             HingeJoint& hinge = *AddComponent<HingeJoint>(thing.gameObject);
             hinge.SetAnchor(anchor);
             hinge.SetAxis(axis);
-            hinge.SetUseLimits(isFixed);
+            hinge.SetLimits(limits);
+            hinge.SetUseLimits(true);
             hinge.SetBreakForce(400);  // Twice its weight.
             Step(50);
             EXPECT_NE(thing.gameObject.FindComponent<HingeJoint>(), nullptr);
-            EXPECT_LT(Magnitude(thing.transform.GetPosition() - position), 0.05f);
+            EXPECT_NEAR(Magnitude(thing.transform.GetPosition() - position), way, 0.01f);
             thing.gameObject.DeactivateComponents();
         }
     }
