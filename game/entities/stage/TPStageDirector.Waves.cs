@@ -190,7 +190,7 @@ public partial class TPStageDirector
 
     static TPEnemy PlaceEnemy(TPEnemyPool pool, Transform point)
     {
-        Vector3 position = point.position + (Random.insideUnitSphere * SpawnSpread).OnGround();
+        Vector3 position = (point.position + Random.insideUnitSphere * SpawnSpread).OnGround();
         return pool.Spawn(position, pool.kind.CurrentWave.maxActive);
     }
 }

@@ -50,6 +50,17 @@ public class DirectorTests : StageTest
         Check.Equal(0, TPGameState.phase, "the phase");
     }
 
+    /// He may board a vehicle just before it lands, and the view goes with it.
+    public IEnumerator CreaturesWalkOnTheGroundEvenIfTheyComeWhileHeIsInTheAir()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        target.position += Vector3.up * 9;
+        Find<TPStageDirector>().gameObject.SendMessage("StartTrickle", mites);
+        yield return Until(() => mites.ActiveCount > 0, 1, "mites come");
+        Check.Near(0, mites[0].transform.position.y, 0.1f, "their height");
+    }
+
     public IEnumerator ALongGameWithBreaksLosesNoSlotAndLeaksNoObject()
     {
         yield return FullGame(TPGameMode.Hard);
