@@ -40,7 +40,7 @@ public class TPCameraZoom : MonoBehaviour
 
     /// A punch is opening the view again.
     bool punchRebound;
-    /// The degrees of the present field of view that are only a shake.
+    /// The degrees of the present field of view that are only a shake or the shop's.
     float jolt;
 
     float View
@@ -90,6 +90,13 @@ public class TPCameraZoom : MonoBehaviour
     {
         instance.StopCoroutine(nameof(Glide));
         instance.StartCoroutine(nameof(Glide), zoom);
+    }
+
+    /// Changes the field of view on top of any zoom, for a while.
+    public static void Jolt(float degrees)
+    {
+        instance.jolt += degrees;
+        viewCamera.fieldOfView += degrees;
     }
 
     /// A spire going down.
@@ -145,9 +152,7 @@ public class TPCameraZoom : MonoBehaviour
     {
         for (int step = 0; step < steps; step++)
         {
-            float change = step % 2 == 0 ? ShakeStep : -ShakeStep;
-            jolt += change;
-            viewCamera.fieldOfView += change;
+            Jolt(step % 2 == 0 ? ShakeStep : -ShakeStep);
             yield return new WaitForSeconds(stepTime);
         }
     }

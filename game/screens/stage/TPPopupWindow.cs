@@ -33,7 +33,6 @@ public class TPPopupWindow : MonoBehaviour
     public Transform backdrop;
     /// Groups of the HUD that leave while the shop is open.
     public Transform[] covered;
-    public Camera sceneCamera;
     public SphereCollider blastSphere;
 
     readonly TPButtonSet buttons = new TPButtonSet();
@@ -84,7 +83,7 @@ public class TPPopupWindow : MonoBehaviour
         TPGameState.paused = true;
         CoverHud(true);
 
-        this.Frames(OpenFrames, () => sceneCamera.fieldOfView -= ZoomStep);
+        this.Frames(OpenFrames, () => TPCameraZoom.Jolt(-ZoomStep));
         for (int i = 0; i < OfferDelayFrames; i++)
             yield return TPWait.EndOfFrame;
         yield return StartCoroutine(SpreadOffers(1));
@@ -146,7 +145,7 @@ public class TPPopupWindow : MonoBehaviour
         CoverHud(false);
 
         StartCoroutine(SpreadOffers(-1));
-        yield return this.Frames(OpenFrames, () => sceneCamera.fieldOfView += ZoomStep);
+        yield return this.Frames(OpenFrames, () => TPCameraZoom.Jolt(ZoomStep));
         Time.timeScale = 1;
         TPGameState.paused = false;
         enabled = false;

@@ -176,6 +176,22 @@ public class ShopTests : StageTest
         Check.Near(place, CentreOf(gauge), 0, "its place afterwards");
     }
 
+    public IEnumerator WhoOpensTheShopAsARideEndsGetsTheUsualViewBack()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Skimmer);
+        Check.Equal(36f, TPCameraZoom.viewCamera.fieldOfView, "the view from the skimmer");
+        TPGameState.dropCount = 1;
+        TPGameState.counterItemA.Withdraw();
+        TPHud.ShowMarker();
+        yield return Tap(Hud.markerButton.picture);
+        yield return Frames(12);
+        Check.True(Hud.shop.enabled, "the shop is open");
+        yield return Tap(((TPPopupWindow)Hud.shop).closeButton.picture);
+        yield return Seconds(1.5f);
+        Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView);
+    }
+
     public IEnumerator TheBeamBurnsUntilItIsEmptyAndThenRechargesInFull()
     {
         yield return QuietGame(TPGameMode.Normal);
