@@ -60,6 +60,9 @@ public class SuspendedGameTests : StageTest
             yield return QuietGame(TPGameMode.Normal);
             yield return Board(offer);
             TPGameState.counterA = TPGameState.counterB = 40;
+            TPGameState.boostCharge = TPGameState.beamCharge = 30;
+            yield return SuspendAndResume();
+            Check.Near(30, offer == TPOffer.Walker ? TPGameState.beamCharge : TPGameState.boostCharge, 1, "the charge");
             yield return StartCoroutine(ResumeAndMoveOn());
             Check.Equal(40, offer == TPOffer.Walker ? TPGameState.counterB : TPGameState.counterA, "the hull");
         }
