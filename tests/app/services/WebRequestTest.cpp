@@ -433,6 +433,12 @@ TEST(WebRequest, ALinkIsRelativeToItsPage) {
     for (const auto& [link, url] : cases) EXPECT_EQ(ResolveURL("http://host/a/page?q#top", link), url);
 }
 
+TEST(WebRequest, AnAddressMayHoldWhatAPlayerTypes) {
+    const TestServer server([](Client& client) { client.Respond(client.ReadRequest()); });
+    EXPECT_THAT(Fetch(server.GetURL("/Größe 1?user=Zoë A.&more=%C3%9F")),
+                HasSubstr("GET /Gr%C3%B6%C3%9Fe%201?user=Zo%C3%AB%20A.&more=%C3%9F HTTP"));
+}
+
 TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
     const auto guard = [](Client& client, const std::string& request) {
         const bool isKnown = request.find("Authorization: Basic YW5uOnNAOmNyZXQ=") != std::string::npos;
