@@ -73,8 +73,8 @@ PhVec3 CharacterSweeper::findPush(const SweptContact& contact, float approach) c
     // Without some room to it, rounding would soon have a turning wall overlap the character, and let it through.
     const float way = isLifted ? std::min(getGap(contact.normal) - contact.distance, approach)
                                : getLeastSkin(volume) - contact.distance;
-    // What would have to throw it farther than its own size has jumped over it.
-    return way > 0 && way < 2 * volume.reachAlong(contact.normal) ? getOutOf(contact.normal, way) : PhVec3();
+    // What would have to throw it farther than its own length has jumped over it.
+    return way > 0 && way < volume.getLength() ? getOutOf(contact.normal, way) : PhVec3();
 }
 
 ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {

@@ -19,6 +19,10 @@ struct SweptVolume {
 
     bool isBox() const { return kind == PhControllerType::kBox; }
     PhVec3 halfSize() const { return isBox() ? extents : PhVec3(radius) + PhVec3::unitAxis(upAxis) * (height / 2); }
+    float getLength() const {
+        const PhVec3 size = halfSize();
+        return 2 * std::max({size.x, size.y, size.z});
+    }
     /// Seen from the centre, the solid spans these points; a capsule, the balls around them.
     int countCorners() const { return isBox() ? 8 : 2; }
     PhVec3 getCorner(int index) const {

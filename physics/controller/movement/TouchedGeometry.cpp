@@ -93,13 +93,13 @@ void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume&
         keepsEdges = volume.isBox();
         cachedTriangles = {};
         truncate(0, 0);
-        gatherSceneGeometry(world, PhShapesType::kStatic);
+        gatherSceneGeometry(world, volume, PhShapesType::kStatic);
         staticRecords = records.size();
         staticTriangles = triangles.size();
     }
     if (rebuild || refreshDynamic) {
         truncate(staticRecords, staticTriangles);
-        gatherSceneGeometry(world, PhShapesType::kDynamic);
+        gatherSceneGeometry(world, volume, PhShapesType::kDynamic);
         shapeRecords = records.size();
         gatherOtherControllers(world);
         refreshDynamic = false;
@@ -116,14 +116,23 @@ void TouchedGeometry::truncate(size_t recordCount, size_t triangleCount) {
     if (keepsEdges) edgeNormals.resize(triangleCount);
 }
 
-void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesType shapesType) {
+void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, const SweptVolume& volume,
+                                          PhShapesType shapesType) {
+    // What may push the character in its next move has to be known in this one, if only by its place.
+    const PhBounds3 near = cachedBox.toFloat();
+    const PhBounds3 sight = near.fattened(volume.getLength());
     auto report = reportEach<PhShape*>([&](PhShape* shape) {
         const size_t count = records.size();
-        if (world.isStoppedBy(*shape)) addShape(*shape);
+        if (!world.isStoppedBy(*shape)) return;
+        if (near.intersects(shape->getWorldBounds())) {
+            addShape(*shape);
+        } else {
+            records.push_back({TouchedMesh{triangles.size(), 0, false}, shape});
+        }
         if (records.size() != count) records.back().place = {shape, shape->getGlobalPose(), sizeOf(*shape)};
     });
-    world.getScene().overlapAABBShapes(cachedBox.toFloat(), {.report = &report},
-                                       {shapesType, world.activeGroups, world.groupsMask}, false);
+    world.getScene().overlapAABBShapes(sight, {.report = &report}, {shapesType, world.activeGroups, world.groupsMask},
+                                       false);
 }
 
 void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
@@ -157,7 +166,6 @@ void TouchedGeometry::addShape(PhShape& shape) {
         }
         case PhShapeType::kHeightField: addTriangles(*shape.is<PhHeightFieldShape>(), false); break;
     }
-    if (triangles.size() == first) return;
     records.push_back({TouchedMesh{first, triangles.size() - first, shape.getType() == PhShapeType::kConvex}, &shape});
 }
 

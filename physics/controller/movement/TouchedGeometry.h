@@ -107,7 +107,7 @@ private:
     }
 
     void truncate(size_t recordCount, size_t triangleCount);
-    void gatherSceneGeometry(const Surroundings& world, PhShapesType shapesType);
+    void gatherSceneGeometry(const Surroundings& world, const SweptVolume& volume, PhShapesType shapesType);
     void gatherOtherControllers(const Surroundings& world);
     void addShape(PhShape& shape);
     void addHull(const PhConvexShape& convex);

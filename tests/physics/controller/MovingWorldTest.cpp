@@ -151,6 +151,28 @@ TEST_F(MovingWorldTest, ADoorPushesACharacterAsideAndABallDoesNot) {
     }
 }
 
+TEST_F(MovingWorldTest, AWalkerIsSweptAlongByWhatRushesAtIt) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        for (const Drive driven : kDrives) {
+            for (const float stride : {0.5f, 0.65f, 1.5f}) {
+                PhActor& hammer = addMover(driven, {{-11.8f, 0.2f, -3}, {-8.8f, 1.5f, 3}});
+                PhController& character = addCharacter(kind, {0, 1, -4});
+                walk(character, {0, -0.05f, 0.1f}, 30);
+                while (hammer.getGlobalPosition().x < 0) {
+                    drive(hammer, driven, kAxisX * stride);
+                    character.move({0, -0.05f, 0.05f});
+                    ASSERT_GE(positionOf(character).x - hammer.getGlobalPosition().x, 1.899f)
+                        << "kind " << static_cast<int>(kind) << ", drive " << static_cast<int>(driven) << ", "
+                        << stride;
+                }
+                manager->releaseController(character);
+                scene->releaseActor(hammer);
+            }
+        }
+    }
+}
+
 TEST_F(MovingWorldTest, WalksAlongAndAwayFromWhatLeansOnIt) {
     addFloor();
     PhConvexShapeDesc hull;
