@@ -59,6 +59,7 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
                                                           SweepPath path, uint32_t& firstTriangle) const {
     const auto sweep = [&]<class Solid>(const Solid& solid) -> std::optional<SweepHit> {
         if constexpr (std::is_same_v<Solid, TouchedMesh>) {
+            if (solid.count == 0) return std::nullopt;
             const auto hit = sweepMesh(mover, solid, path, firstTriangle);
             // Like the other solids, a hull does not stop what it overlaps, or what leans on a character held it fast.
             if (hit && solid.isHull && overlapsMesh(mover, solid)) return std::nullopt;
