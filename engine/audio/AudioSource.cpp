@@ -179,9 +179,7 @@ void AudioSource::Play(uint64_t delay) {
     AudioClip* clip = GetAudioClip();
     if (!clip || !clip->EnsureLoaded()) return;
 
-    if (m_Paused && m_Channel.isPlaying()) {
-        ApplyParameters();
-    } else {
+    if (!m_Paused || !m_Channel.isPlaying()) {
         FollowAnew();
         EndChannel();
         m_Channel = clip->CreateChannel();

@@ -21,6 +21,7 @@ namespace VexilEngine
 
         /// <summary>
         /// From 0 to 1. To mute a source, set it to 0: switching the source off only ends what it is playing.
+        /// All sounds together have none: for a menu's slider, let each script multiply its own by one that they share.
         /// </summary>
         public extern float volume
         {
