@@ -27,8 +27,8 @@ constexpr float kMinRise = 1e-4f;
 /// In lengths of the character.
 constexpr float kLongestFirstFall = 2;
 
-/// What goes farther than this in a frame was put elsewhere. In lengths of the character.
-constexpr float kFarRide = 2;
+/// In lengths of the character, and in a frame.
+constexpr float kLongestWay = 2;
 
 /// Frames and fixed steps do not fit, so the actor falls behind at times and has to catch up.
 constexpr float kHaste = 1.25f;
@@ -174,6 +174,10 @@ bool CharacterController::IsFar(const Vector3f& way) const {
     return std::hypot(way.x, way.z) > m_Made.radius || way.y > m_Made.radius || way.y < -length;
 }
 
+bool CharacterController::IsJump(const Vector3f& way) const {
+    return Magnitude(way) > kLongestWay * (m_Made.height + 2 * m_Made.radius);
+}
+
 Vector3f CharacterController::GetRide() const {
     const Transform* vehicle = m_Vehicle.GetIfLoaded();
     if (!vehicle) return {};
@@ -186,11 +190,8 @@ Vector3f CharacterController::GetRide() const {
 
 void CharacterController::RideAlong() {
     const Vector3f way = GetRide();
-    const float length = Magnitude(way);
-    if (!(length > kMinMoveDistance)) return;
-    // What was put elsewhere has passed nothing on its way.
-    const bool isJump = length > kFarRide * (m_Made.height + 2 * m_Made.radius);
-    if (isJump) return JumpTo(m_SettledCenter + way);
+    if (!(Magnitude(way) > kMinMoveDistance)) return;
+    if (IsJump(way)) return JumpTo(m_SettledCenter + way);
     const Transform* root = &m_Vehicle->GetRoot();
     const auto isAboard = [root](const ph::PhShape& shape) {
         const Collider* collider = FromShape(shape);
@@ -210,12 +211,17 @@ void CharacterController::FollowTransform() {
     if (wish.y > 0 && wish.y < kMinRise) wish.y = 0;
 
     const bool hasRidden = std::exchange(m_HasRidden, false);
+    const bool followsOwner = std::exchange(m_FollowsOwner, false);
+    if (followsOwner && IsJump(FromPhysics(wish))) {
+        m_HasWalked = false;
+        return JumpToTransform();
+    }
     // Even one that stands still goes where a lift or a door takes it.
     const ph::PhVec3d start = m_Controller->getRawPosition();
     const ph::ControllerCollisionFlags flags =
         m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
     const Vector3f wayLeft = GetWorldCenter() - FromPhysics(m_Controller->getRawPosition().toFloat());
-    if (std::exchange(m_FollowsOwner, false) && IsFar(wayLeft)) {
+    if (followsOwner && IsFar(wayLeft)) {
         m_HasWalked = false;
         return JumpToTransform();
     }

@@ -42,8 +42,9 @@ public:
     /// Puts the transform at a world position, whatever is in the way.
     void Teleport(const Vector3f& position);
     /// For the copy of another player's character, whose transform was put where he is. What is on the way here need
-    /// not have been in the way there, least of all if he was put back to his start. So if its next walk ends far from
-    /// there, it jumps the rest. It may end a little above, as on a lift that is seen late.
+    /// not have been in the way there, least of all if he was put back to his start. So it jumps if he is very far, and
+    /// if its next walk ends far from him, it jumps the rest. It may end a little above, as on a lift that is seen
+    /// late.
     void FollowOwner() { m_FollowsOwner = true; }
     /// Whether such a copy jumps, rather than staying that way short of where its owner is.
     bool IsFar(const Vector3f& way) const;
@@ -68,6 +69,8 @@ private:
     Vector3f GetWorldCenter() const;
     /// How far its vehicle has taken it since its last move.
     Vector3f GetRide() const;
+    /// Too far for a frame: it was put elsewhere, and has passed nothing on its way.
+    bool IsJump(const Vector3f& way) const;
     void JumpToTransform(float lift = 0);
     void JumpTo(const Vector3f& center);
     void NotePlaceInVehicle();

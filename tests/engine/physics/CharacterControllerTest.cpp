@@ -403,6 +403,24 @@ TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
     EXPECT_THAT(unaware.witness.Take(), ElementsAre());
 }
 
+// Such as the finish of a race.
+TEST_F(CharacterControllerTest, TouchesNothingOnTheWayWhenItsOwnerIsPutBackToHisStart) {
+    std::vector<Thing> gates;
+    for (int i = 1; i < 10; ++i) {
+        gates.push_back(AddTrigger("Gate", {static_cast<float>(i) + 1, 1, 0}, Motion::kStatic));
+        gates.back().transform.SetLocalScale({0.1f, 1, 1});
+    }
+    Step(2);
+    for (const float x : {12.0f, 0.0f}) {
+        hero.transform.SetPosition({x, 1.08f, 0});
+        character.FollowOwner();
+        engine.RunFrames(10, 1.0 / 30);
+        EXPECT_NEAR(hero.transform.GetPosition().x, x, 0.01f);
+        for (const Thing& gate : gates)
+            EXPECT_THAT(gate.witness.Take(), ElementsAre()) << gate.transform.GetPosition().x;
+    }
+}
+
 TEST_F(CharacterControllerTest, HardlyKicksWhatRollsAgainstItFasterThanItWalks) {
     constexpr float kPace = 3;
     for (const double frame : {1.0 / 60, 1.0 / 30, 0.133}) {
