@@ -67,7 +67,7 @@ Project::Project(const BuildFolders& folders) {
     }
 
     SceneBuilder scenes(m_Assets, content);
-    FillDescribedAssets(described, scenes.GetSharedReferences());
+    FillDescribedAssets(described, scenes.GetSharedReferences(), m_Assets.GetDrafts());
     if (const auto assetSettings = settings.Find("assets")) ApplyAssetSettings(*assetSettings);
     std::set<std::string> levelNames;
     for (const SourceNode& level : settings["levels"].Items()) {
@@ -123,7 +123,7 @@ void Project::DeclareContacts(const SourceNode& contacts) {
 
 void Project::ImportBuiltinResources(const ContentFolder& folder) {
     AddPrimitiveMeshes(m_Assets);
-    FillDescribedAssets(ImportFolder(folder), std::bind_front(&AssetLibrary::Require, &m_Assets));
+    FillDescribedAssets(ImportFolder(folder), std::bind_front(&AssetLibrary::Require, &m_Assets), m_Assets.GetDrafts());
     for (const BuiltinResourceInfo& info : GetBuiltinResourceTable()) {
         for (const AssetLibrary::Entry& asset : m_Assets.GetEntries()) {
             if (IsReservedFor(info, asset)) builtinResources[info.pathID] = asset.draft;

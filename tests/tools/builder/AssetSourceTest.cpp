@@ -73,11 +73,12 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
         <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
                   "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}");
-    // What scripts, materials and any renderer have is not known yet.
+    // What materials and any renderer have is not known yet.
     content.Write("assets/all.yaml", R"(
 Manual: {class: TextAsset, fields: {script: Hello}}
 Fade: {class: AnimationClip, fields: {floatCurves: [
-  {classID: 21, attribute: _Color.a}, {classID: 25, attribute: m_Enabled}, {classID: 114, attribute: glow}]}})");
+  {classID: 21, attribute: _Color.a}, {classID: 25, attribute: m_Enabled},
+  {classID: 114, script: Turret, attribute: offset.y}]}})");
     Play("objects: {}");
 
     Material& paint = LoadResource<Material>("Paint");
@@ -328,6 +329,11 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "a.yaml:2: a Light has no number or boolean 'm_Color'"},
         {"assets/a.yaml", "\nDusk: {class: AnimationClip, fields: {floatCurves: [{attribute: m_Intensity}]}}",
          "a.yaml:2: the curve for 'm_Intensity' needs the classID"},
+        {"assets/a.yaml", "\nDusk: {class: AnimationClip, fields: {floatCurves: [{classID: 114, attribute: range}]}}",
+         "a.yaml:2: the curve for 'range' needs the name of its script"},
+        {"assets/a.yaml",
+         "\nDusk: {class: AnimationClip, fields: {floatCurves: [{classID: 114, script: Turret, attribute: reach}]}}",
+         "a.yaml:2: a Turret has no number or boolean 'reach'"},
         {"sounds/a.yaml", "\nPop: {length: 1, voices: [{wave: sine, resonance: 0}]}", "a.yaml:2: attack, release and"},
         {"sounds/a.yaml", "\nPop: {file: sounds/gone.wav}", "a.yaml:2: cannot read 'sounds/gone.wav'"},
         {"sounds/a.yaml", "\nPop: {file: sounds/a.yaml}", "a.yaml:2: 'sounds/a.yaml' is no WAV"},

@@ -35,6 +35,6 @@ void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets);
 /// refer to them, and filled in after all that they may refer to.
 using DescribedAssets = std::vector<std::pair<Draft*, SourceNode>>;
 DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary& assets);
-void FillDescribedAssets(const DescribedAssets& described, const ReferenceFinder& find);
+void FillDescribedAssets(const DescribedAssets& described, const ReferenceFinder& find, const DraftSet& drafts);
 
 }  // namespace vexil

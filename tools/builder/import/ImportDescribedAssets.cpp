@@ -15,16 +15,21 @@ Draft& AddAsset(AssetLibrary& assets, const std::string& name, const SourceNode&
     return asset;
 }
 
-/// The game leaves alone what it cannot find, without a word. What scripts and materials have, only the game knows.
-void CheckWhatCurvesDrive(Draft& clip, const SourceNode& fields) {
+/// The game leaves alone what it cannot find, without a word. What materials have, only the game knows.
+void CheckWhatCurvesDrive(Draft& clip, const SourceNode& fields, const DraftSet& drafts) {
     clip.Commit();
     for (const FloatCurve& curve : static_cast<AnimationClip&>(clip.GetObject()).m_FloatCurves) {
-        if (curve.classID == ClassID::kMaterial || curve.classID == ClassID::kMonoBehaviour) continue;
+        if (curve.classID == ClassID::kMaterial) continue;
         if (!Object::IsClassDerivedFrom(curve.classID, ClassID::kComponent)) {
             fields.Fail("the curve for '" + curve.attribute + "' needs the classID of a component or material");
         }
         if (Object::GetClassInfo(curve.classID)->isAbstract) continue;
         Draft component(curve.classID);
+        if (curve.classID == ClassID::kMonoBehaviour) {
+            if (!curve.script.GetInstanceID())
+                fields.Fail("the curve for '" + curve.attribute + "' needs the name of its script");
+            component.SetScript(drafts.Get(curve.script.GetInstanceID()));
+        }
         if (IsAnimatable(component.GetFields().GetType(), curve.attribute)) continue;
         fields.Fail("a " + component.GetClassName() + " has no number or boolean '" + curve.attribute +
                     "' for a curve; its fields are " + ListMemberNames(component.GetFields()));
@@ -42,10 +47,10 @@ DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary
     return described;
 }
 
-void FillDescribedAssets(const DescribedAssets& described, const ReferenceFinder& find) {
+void FillDescribedAssets(const DescribedAssets& described, const ReferenceFinder& find, const DraftSet& drafts) {
     for (const auto& [asset, fields] : described) {
         AssignField(asset->GetFields(), fields, find);
-        if (asset->IsA("AnimationClip")) CheckWhatCurvesDrive(*asset, fields);
+        if (asset->IsA("AnimationClip")) CheckWhatCurvesDrive(*asset, fields, drafts);
     }
 }
 
