@@ -117,7 +117,7 @@ public:
     /// True while transforms change because physics moves them.
     bool IsWritingTransforms() const { return m_IsWritingTransforms; }
 
-    /// For a static collider that changed: sleeping bodies would not notice.
+    /// For a static collider that got there: those that sleep would not notice.
     void WakeBodiesTouching(const ph::PhBounds3& bounds);
 
 private:

@@ -175,11 +175,7 @@ void Collider::UpdateShape() {
     if (!worldPose.isFinite() || !IsFinite(scale)) return;
     if (!CanResizeShape(scale)) return Recreate();
 
-    if (!m_Body) {
-        // Those it leaves, now; those it reaches, below.
-        WakeAffectedBodies();
-        m_Shape->getActor().setGlobalPose(worldPose.toMatrix());
-    }
+    if (!m_Body) m_Shape->getActor().setGlobalPose(worldPose.toMatrix());
     m_Shape->setLocalPose(GetPoseInActor());
     ResizeShape(*m_Shape, scale);
     m_Shape->setGroup(static_cast<uint16_t>(GetGameObject()->GetLayer()));

@@ -62,7 +62,8 @@ std::shared_ptr<CollisionMesh> MeshCollider::Cook(Mesh& mesh, uint32_t scaleKind
     return m_Convex ? mesh.GetSharedConvexMesh() : mesh.GetSharedTriangleMesh();
 }
 
-void MeshCollider::CreateShapeOfScale(const Vector3f&) {
+void MeshCollider::CreateShapeOfScale(const Vector3f& scale) {
+    if (scale == Vector3f::kZero) return ReleaseShape();                // What pops up is nothing at first.
     const std::shared_ptr<CollisionMesh> former = std::move(m_Cooked);  // Its shape still needs it.
     m_Link.Set(m_Mesh.Dereference());
     const uint32_t scaleKind = FindComponent<Transform>()->GetScaleMatrix(m_CookedScale);

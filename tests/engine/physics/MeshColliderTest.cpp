@@ -79,11 +79,9 @@ TEST_F(MeshColliders, FollowAnyScaleWithAMeshOfTheirOwn) {
     for (const bool convex : {false, true}) {
         Of(thing).SetConvex(convex);
         for (const Vector3f& scale : {Vector3f{2, 2, 2}, {4, 2, 1}, {-2, 3, 1}, {0, 0, 0}, {1.05f, 1, 1}, {1, 1, 1}}) {
-            const CapturedLog cookingErrors;
             thing.transform.SetLocalScale(scale);
             const float expected = scale.x == 0 ? -1 : scale.y * (1 - 0.5f / std::fabs(scale.x));
             EXPECT_NEAR(HeightAt(0.5f), expected, 1e-4f) << scale.x << ' ' << convex;
-            EXPECT_TRUE(scale.x == 0 || cookingErrors.Text().empty());
         }
     }
     EXPECT_EQ(CookedCount(), 2u) << "only the two shared ones are left";

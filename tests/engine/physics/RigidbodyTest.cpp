@@ -55,6 +55,31 @@ TEST_F(Bodies, FallOntoStaticCollidersAndTellBothSides) {
     EXPECT_THAT(ground.witness.Take(), ElementsAre("OnCollisionEnter Ball", "OnCollisionExit Ball"));
 }
 
+TEST_F(Bodies, WakeWhenSomethingStaticComesOrGrowsIntoThem) {
+    AddGround();
+    Thing wall = Add<BoxCollider>("Wall", {0, -3, 0}, Motion::kStatic);
+    Thing ball = Add("Ball", {0, kRestHeight, 0}, Motion::kDynamic);
+    const std::function<void()> changes[] = {
+        [&] {
+            Add<BoxCollider>("NewWall", {-0.8f, 0.5f, 0}, Motion::kStatic);
+        },
+        [&] {
+            wall.transform.SetPosition(ball.transform.GetPosition() - Vector3f{0.8f, 0, 0});
+        },
+        [&] {
+            wall.transform.SetLocalScale({1.5f, 1, 1});
+        },
+    };
+    for (const auto& change : changes) {
+        Step(100);
+        ASSERT_TRUE(ball.body->IsSleeping());
+        const float before = ball.transform.GetPosition().x;
+        change();
+        Step(50);
+        EXPECT_GT(ball.transform.GetPosition().x, before + 0.1f) << &change - changes;
+    }
+}
+
 TEST_F(Bodies, TellWhereTheSurfaceIsThatTheyHitHoweverFastTheyWere) {
     const auto drop = [this](const Thing& target, const Thing& thing) {
         std::optional<float> height;
