@@ -89,17 +89,17 @@ std::vector<float> Instrument::Play(float semitones, float duration, bool goesRo
     float fit = 1;
     double detune = FrequencyRatio(m_Detune);
     double bellRatio = m_BellRatio;
+    const size_t turn = goesRound ? SaturatingCast<uint32_t>(duration * kSoundSampleRate + 0.5f) : 0;
     if (goesRound) {
         double cycles = 0;
-        for (size_t i = 0; i < SaturatingCast<uint32_t>(duration * kSoundSampleRate + 0.5f); ++i) cycles += getStep(i);
+        for (size_t i = 0; i < turn; ++i) cycles += getStep(i);
         const double wholeCycles = std::max(std::round(cycles), 1.0);
         fit = static_cast<float>(wholeCycles / cycles);
         for (double* ratio : {&detune, &bellRatio}) *ratio = std::round(wholeCycles * *ratio) / wholeCycles;
     }
     Chime::StateVariableFilter lowpass, rumble;
     double phase = 0;
-
-    for (size_t i = 0; i < samples.size(); ++i) {
+    const auto play = [&](size_t i) {
         const float time = static_cast<float>(i) * kSecondsPerSample;
         const float progress = getProgress(time);
         const float step = fit * getStep(i);
@@ -114,9 +114,12 @@ std::vector<float> Instrument::Play(float semitones, float duration, bool goesRo
         }
         value = static_cast<float>(lowpass.process(value, Tune(m_Cutoff.At(progress), m_Resonance)).low);
         if (m_Highpass > 0) value -= static_cast<float>(rumble.process(value, Tune(m_Highpass, 0.5f)).low);
-        samples[i] = value * envelope * m_Volume;
         phase += step;
-    }
+        return value * envelope * m_Volume;
+    };
+    // Filters ring when a tone sets in, which must not be heard in each turn. So they have heard one before.
+    for (size_t i = 0; i < turn; ++i) play(i);
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = play(i);
     return samples;
 }
 
