@@ -248,6 +248,15 @@ std::string QuoteContent(const std::string& text) {
     return std::regex_replace(text, pattern, "$1\"$2\"");
 }
 
+/// Leaves out the separator that the first or last item of a list does without. The renderer would keep the text that
+/// a rule for all items has given it.
+std::string TakeBackSeparators(const std::string& text) {
+    static const std::regex pattern(
+        R"re(((?:first|last)-child\s{0,4}::?(?:before|after)\s{0,4}\{\s{0,9})content\s{0,4}:\s{0,4}(?:""|none)(?=\s{0,4}[;}]))re",
+        std::regex::icase | std::regex::optimize);
+    return std::regex_replace(text, pattern, "$1display: none");
+}
+
 /// Measures in `em` what is to be as wide as some digits, each about half as wide as high. The renderer would take
 /// their number for pixels.
 std::string MeasureInLetters(const std::string& text) {
@@ -390,7 +399,7 @@ std::string SimplifyStyles(const std::string& original) {
     const std::string computed = ChooseLeast(MultiplyVariables(ChooseValues(original, FindVariables(original))));
     const std::string measured = NameSides(MeasureInLetters(computed));
     const std::string spelledOut = SpellOutSizes(SpellOutClasses(OpenSelectors(OpenLayers(measured))));
-    const std::string text = MarkEmbeddedPictures(QuoteContent(spelledOut));
+    const std::string text = MarkEmbeddedPictures(TakeBackSeparators(QuoteContent(spelledOut)));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

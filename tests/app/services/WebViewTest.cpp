@@ -184,6 +184,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div><b style='margin-right: 0.5em'>a</b><b>b</b> <b>c</b></div>"},
         {"<style>.new::before { content: 'a' }</style><div style='display: flex' class=new><b>b</b></div>",
          "<div><b style='display: inline-block; margin-right: 0.5em'>a</b><b>b</b></div>"},
+        {"<style>b:after { content: '/' } b:last-child::after { content: '' }</style><b>a</b><b>b</b>",
+         "<b>a/</b><b>b</b>"},
         {"a<div style='display: flex; flex-direction: column'><a style='padding: 9px'>b</a><a>c</a></div>",
          "a<div style='padding: 9px'>b</div>c"},
         {"<div style='height: 20px; overflow: auto'><p>a</p><p>b</p></div>c", "<div><p>a</p><p>b</p></div>c"},
