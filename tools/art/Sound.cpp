@@ -53,6 +53,10 @@ public:
         std::ranges::rotate(m_Samples, m_Samples.begin() + static_cast<std::ptrdiff_t>(quietest * m_Channels));
     }
 
+    void Add(const Tape& other) {
+        for (size_t i = 0; i < m_Samples.size(); ++i) m_Samples[i] += other.m_Samples[i];
+    }
+
     /// Scales the loudest sample to `peak`, and fades a sound that ends so that it does not click.
     SynthesizedSound Finish(float peak) && {
         float loudest = 1e-6f;
@@ -126,8 +130,8 @@ std::vector<std::optional<float>> ReadRepeats(const SourceNode& voice) {
     return shifts;
 }
 
-/// Whether all of it is one steady tone.
-bool PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
+/// A steady tone, which a loop may begin anywhere in, goes to the tape `held`.
+void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& held) {
     voice.AllowKeys({"wave", "pitch", "glide", "vibrato", "bell", "detune", "cutoff", "highpass", "resonance", "attack",
                      "decay", "release", "volume", "echo", "pan", "at", "step", "notes", "repeats"});
     Instrument instrument(voice);
@@ -153,12 +157,11 @@ bool PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
                 voice.Fail(Format("a note begins after the sound's end, since each step takes %g seconds", step));
             constexpr float kInaudible = 0.01f;
             for (float gain = 1, side = pan; gain > kInaudible; gain *= echo[1], start += echo[0], side = -side) {
-                tape.Mix(sound, start, gain, side);
+                (isSteady ? held : tape).Mix(sound, start, gain, side);
             }
         }
         phraseStart += static_cast<float>(phrase.steps) * step;
     }
-    return isSteady;
 }
 
 }  // namespace
@@ -172,9 +175,10 @@ SynthesizedSound SynthesizeSound(const SourceNode& recipe) {
     const bool isStereo =
         std::ranges::any_of(voices, [](const SourceNode& voice) { return voice.Find("pan").has_value(); });
     Tape tape(length, isStereo ? 2 : 1, recipe.Flag("loop", false));
-    bool isSteady = recipe.Flag("loop", false);
-    for (const SourceNode& voice : voices) isSteady &= PlayVoice(voice, recipe.Number("step", length), tape);
-    if (isSteady) tape.BeginQuietly();
+    Tape held = tape;
+    for (const SourceNode& voice : voices) PlayVoice(voice, recipe.Number("step", length), tape, held);
+    held.BeginQuietly();
+    tape.Add(held);
     return std::move(tape).Finish(Clamp01(recipe["peak"].Number()));
 }
 
