@@ -41,7 +41,7 @@ public:
     /// Whether a note begins in time, in a voice that enters at `entry`. In a loop it may come after the others' end.
     bool HasRoomAt(float seconds, float entry) const { return ToSamples(seconds - (m_Loops ? entry : 0)) < m_Length; }
 
-    /// A steady tone can begin anywhere in a wave. So it does where it is quietest, or it would click.
+    /// What may begin a moment later in its loop does so where it is quietest, or it would click.
     void BeginQuietly() {
         const auto getLevel = [&](size_t frame) {
             return std::max(std::abs(m_Samples[frame * m_Channels]), std::abs(m_Samples[(frame + 1) * m_Channels - 1]));
@@ -130,8 +130,8 @@ std::vector<std::optional<float>> ReadRepeats(const SourceNode& voice) {
     return shifts;
 }
 
-/// A steady tone, which a loop may begin anywhere in, goes to the tape `held`.
-void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& held) {
+/// What is steady or swells goes to the tape `soft`, since nobody hears where in a wave a loop of that begins.
+void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& soft) {
     voice.AllowKeys({"wave", "pitch", "glide", "vibrato", "bell", "detune", "cutoff", "highpass", "resonance", "attack",
                      "decay", "release", "volume", "echo", "pan", "at", "step", "notes", "repeats"});
     Instrument instrument(voice);
@@ -145,6 +145,9 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& hel
     // A note that is struck, or swells, does so in every turn of a loop.
     bool isSteady = !voice.Find("attack") && !voice.Find("decay");
 
+    constexpr float kSwell = 0.1f;
+    const bool swells = voice.Number("attack", 0) >= kSwell;
+
     const float entry = voice.Number("at", 0);
     float phraseStart = entry;
     for (const std::optional<float>& shift : ReadRepeats(voice)) {
@@ -157,7 +160,7 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& hel
                 voice.Fail(Format("a note begins after the sound's end, since each step takes %g seconds", step));
             constexpr float kInaudible = 0.01f;
             for (float gain = 1, side = pan; gain > kInaudible; gain *= echo[1], start += echo[0], side = -side) {
-                (isSteady ? held : tape).Mix(sound, start, gain, side);
+                (isSteady || swells ? soft : tape).Mix(sound, start, gain, side);
             }
         }
         phraseStart += static_cast<float>(phrase.steps) * step;
@@ -175,10 +178,10 @@ SynthesizedSound SynthesizeSound(const SourceNode& recipe) {
     const bool isStereo =
         std::ranges::any_of(voices, [](const SourceNode& voice) { return voice.Find("pan").has_value(); });
     Tape tape(length, isStereo ? 2 : 1, recipe.Flag("loop", false));
-    Tape held = tape;
-    for (const SourceNode& voice : voices) PlayVoice(voice, recipe.Number("step", length), tape, held);
-    held.BeginQuietly();
-    tape.Add(held);
+    Tape soft = tape;
+    for (const SourceNode& voice : voices) PlayVoice(voice, recipe.Number("step", length), tape, soft);
+    soft.BeginQuietly();
+    tape.Add(soft);
     return std::move(tape).Finish(Clamp01(recipe["peak"].Number()));
 }
 

@@ -252,6 +252,16 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
     }
 }
 
+TEST(Sound, SwellingNotesInALoopDoNotClickWhenItStarts) {
+    const std::vector<float> samples =
+        SynthesizeSound(
+            SourceNode::Parse("{length: 2, loop: true, peak: 0.5, step: 1, voices: [{wave: saw, cutoff: 700, "
+                              "attack: 0.3, release: 0.3, notes: A3 E3}]}",
+                              "sound.yaml"))
+            .samples;
+    EXPECT_NEAR(samples[0], 0, 0.05f);
+}
+
 TEST(Sound, AStruckBellMellowsAsItDiesAway) {
     const std::vector<float> samples =
         SynthesizeSound(
