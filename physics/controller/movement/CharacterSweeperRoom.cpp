@@ -73,8 +73,10 @@ PhVec3 CharacterSweeper::findPush(const SweptContact& contact, float approach) c
     // Without some room to it, rounding would soon have a turning wall overlap the character, and let it through.
     const float way = isLifted ? std::min(getGap(contact.normal) - contact.distance, approach)
                                : getLeastSkin(volume) - contact.distance;
-    // What would have to throw it farther than its own length has jumped over it.
-    return way > 0 && way < volume.getLength() ? getOutOf(contact.normal, way) : PhVec3();
+    // What would have to throw it farther than its own length has jumped over it. Two characters that push each other
+    // farther than they are wide would leapfrog for ever.
+    const float farthest = contact.controller ? 2 * volume.reachAlong(contact.normal) : volume.getLength();
+    return way > 0 && way < farthest ? getOutOf(contact.normal, way) : PhVec3();
 }
 
 ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {

@@ -151,22 +151,33 @@ TEST_F(MovingWorldTest, ADoorPushesACharacterAsideAndABallDoesNot) {
     }
 }
 
-TEST_F(MovingWorldTest, AWalkerIsSweptAlongByWhatRushesAtIt) {
+TEST_F(MovingWorldTest, WalkersAreSweptAlongByWhatRushesAtThemAndStopWithIt) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
         for (const Drive driven : kDrives) {
-            for (const float stride : {0.5f, 0.65f, 1.5f}) {
+            for (const float stride : {0.5f, 0.65f, 1.7f}) {
+                SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", drive "
+                                                << static_cast<int>(driven) << ", " << stride);
                 PhActor& hammer = addMover(driven, {{-11.8f, 0.2f, -3}, {-8.8f, 1.5f, 3}});
                 PhController& character = addCharacter(kind, {0, 1, -4});
-                walk(character, {0, -0.05f, 0.1f}, 30);
+                PhController& friendAhead = addCharacter(kind, {1, 1, -4});
+                const auto walkBoth = [&](const PhVec3& step) {
+                    character.move(step);
+                    friendAhead.move(step);
+                };
+                for (int i = 0; i < 30; ++i) walkBoth({0, -0.05f, 0.1f});
                 while (hammer.getGlobalPosition().x < 0) {
                     drive(hammer, driven, kAxisX * stride);
-                    character.move({0, -0.05f, 0.05f});
-                    ASSERT_GE(positionOf(character).x - hammer.getGlobalPosition().x, 1.899f)
-                        << "kind " << static_cast<int>(kind) << ", drive " << static_cast<int>(driven) << ", "
-                        << stride;
+                    walkBoth({0, -0.05f, 0.05f});
+                    ASSERT_GE(positionOf(character).x - hammer.getGlobalPosition().x, 1.899f);
                 }
+                for (int i = 0; i < 10; ++i) walkBoth({0, -0.05f, 0});
+                if (getenv("DBG"))
+                    printf("%d %d %.2f: hammer %.2f heroes %.2f %.2f\n", int(kind), int(driven), stride,
+                           hammer.getGlobalPosition().x, positionOf(character).x, positionOf(friendAhead).x);
+                EXPECT_LT(std::max(positionOf(character).x, positionOf(friendAhead).x), 5);
                 manager->releaseController(character);
+                manager->releaseController(friendAhead);
                 scene->releaseActor(hammer);
             }
         }
