@@ -149,20 +149,17 @@ private:
             const PhVec3 normal = toMesh.inverseRotate(clampNormalAtEdge(mesh, triangle, k, upward).unit());
             const float depth = crossing->distance * dot(normal, up);
             if (depth <= 0) continue;
-            if (depth > sinkDepth &&
-                (isWallEdge(mesh, triangle, k) || isBehindCliff(own.p0, depth) || isBehindCliff(own.p1, depth)))
-                continue;
+            if (depth > sinkDepth && (isWallEdge(mesh, triangle, k) || isAtCliff(crossing->point, depth))) continue;
             addLifted(edge.pointAt(SegmentSegmentDistSq(edge, ridge).s), normal, crossing->distance, triangle);
         }
     }
 
-    /// An edge of the solid tells that it stands beside a cliff by an end that is just behind that.
-    bool isBehindCliff(const PhVec3& end, float depth) const {
-        const PhVec3 inMesh = toMesh.transform(end);
-        const auto exit = isUnderSurface(mesh, triangles, inMesh)
-                              ? findShorterExit(mesh, triangles, inMesh, depth, size)
-                              : std::nullopt;
-        return exit && exit->leadsSideways(GetHeightFieldModeUp(*mesh.getHeightFieldMode()));
+    /// Whether a point of the solid is so near the side or the foot of a cliff that its depth below the top means
+    /// nothing.
+    bool isAtCliff(const PhVec3& point, float depth) const {
+        constexpr float kNearness = 0.1f;
+        const auto exit = findShorterExit(mesh, triangles, toMesh.transform(point), depth, size);
+        return exit && exit->length < kNearness * depth;
     }
 
     /// `lift` is how far the solid has to go straight up to be clear. Beside a cliff that is many times its depth along

@@ -24,13 +24,6 @@ PhVec3 clampNormalAtEdge(const TriangleMesh& mesh, uint32_t triangle, int k, PhV
     return normal;
 }
 
-bool isUnderSurface(const TriangleMesh& mesh, std::span<const uint32_t> triangles, const PhVec3& point) {
-    return std::ranges::any_of(triangles, [&](uint32_t index) {
-        const PhTriangle triangle = mesh.getTriangle(index);
-        return !facesPoint(triangle, point) && PointInTriangle2D(point, triangle, mesh.getHeightFieldMode()->axis);
-    });
-}
-
 void addNearestWall(const PhSphere& ball, const TriangleMesh& mesh, std::span<const uint32_t> triangles,
                     ContactWriter& contacts) {
     const PhVec3 up = GetHeightFieldModeUp(*mesh.getHeightFieldMode());

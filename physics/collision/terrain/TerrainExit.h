@@ -21,8 +21,6 @@ bool isWallEdge(const TriangleMesh& mesh, uint32_t triangle, int k);
 /// Takes from a normal what leans over the triangles of the edge that runs from a triangle's vertex k to the next.
 PhVec3 clampNormalAtEdge(const TriangleMesh& mesh, uint32_t triangle, int k, PhVec3 normal);
 
-bool isUnderSurface(const TriangleMesh& mesh, std::span<const uint32_t> triangles, const PhVec3& point);
-
 /// For a ball whose centre is beside the ground: the contact with the nearest wall, if it reaches that.
 void addNearestWall(const PhSphere& ball, const TriangleMesh& mesh, std::span<const uint32_t> triangles,
                     ContactWriter& contacts);

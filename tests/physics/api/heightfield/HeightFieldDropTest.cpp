@@ -184,6 +184,38 @@ TEST_F(HeightFieldDropTest, AHoleSwallowsWhatFitsAndFlingsNothing) {
     }
 }
 
+TEST_F(HeightFieldDropTest, NoCliffOfAMeshFlingsUpWhatTouchesItsFoot) {
+    constexpr float kLines[] = {-9, -1.51f, -1.5f, 1.5f, 1.51f, 9};
+    MeshData mesa = gridMesh(5);
+    for (PhVec3& vertex : mesa.vertices) {
+        const bool isOnTop = std::max(std::fabs(vertex.x - 2.5f), std::fabs(vertex.z - 2.5f)) < 1;
+        vertex = {kLines[std::lround(vertex.x)], isOnTop ? 6.0f : 0.0f, kLines[std::lround(vertex.z)]};
+    }
+    TriangleMeshCookDesc solid = mesa.triangleDesc();
+    solid.heightFieldVerticalAxis = PhHeightFieldAxis::kY;
+    solid.heightFieldVerticalExtent = -3;
+    MemoryStream cooked = cookTriangles(solid);
+    addStatic({}, PhTriangleMeshShapeDesc(sdk.createTriangleMesh(cooked)));
+    scene->setGroupCollisionFlag(1, 1, false);
+
+    PhBoxShapeDesc crate({0.5f, 0.3f, 0.2f});
+    PhConvexShapeDesc rock = describeHull(icosahedron(0.4f));
+    RandomGeometry random;
+    for (PhShapeDesc* shape : std::initializer_list<PhShapeDesc*>{&crate, &rock}) {
+        shape->group = 1;
+        for (int i = 0; i < 60; ++i) {
+            const PhVec3 start = PhMat33(PhQuat::fromAxisAngle(kAxisY, random.between(0, 2 * kPi))) * PhVec3(5, 1, 0);
+            PhActor& body = addBody(start, *shape);
+            body.setGlobalOrientation(random.rotation());
+            body.setLinearVelocity(start * -1.5f);
+        }
+    }
+    for (int step = 0; step < 200; ++step) {
+        run(1);
+        for (const PhActor* actor : scene->getActors()) ASSERT_LT(actor->getGlobalPosition().y, 2) << step;
+    }
+}
+
 TEST_F(HeightFieldDropTest, WhatFallsFromHighStaysOnAFlatFieldAndBesideAThickOneThatItRunsInto) {
     const PhSphereShapeDesc ball(0.1f);
     const PhBoxShapeDesc crate(PhVec3(0.1f));
