@@ -63,7 +63,8 @@ std::shared_ptr<CollisionMesh> MeshCollider::Cook(Mesh& mesh, uint32_t scaleKind
 }
 
 void MeshCollider::CreateShapeOfScale(const Vector3f& scale) {
-    if (scale == Vector3f::kZero) return ReleaseShape();                // What pops up is nothing at first.
+    // What pops up is nothing at first.
+    if (scale == Vector3f::kZero) return ReleaseShape();
     const std::shared_ptr<CollisionMesh> former = std::move(m_Cooked);  // Its shape still needs it.
     m_Link.Set(m_Mesh.Dereference());
     const uint32_t scaleKind = FindComponent<Transform>()->GetScaleMatrix(m_CookedScale);
