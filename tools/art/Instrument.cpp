@@ -137,7 +137,7 @@ float Instrument::Oscillate(double phase, float step, double bellRatio, float be
 
 float Instrument::Envelope(float time, float duration, bool goesRound) const {
     if (goesRound) {
-        const float share = Clamp01(std::min(time, duration + m_Release - time) / m_Release);
+        const float share = Clamp01(std::min({time, duration, duration + m_Release - time}) / m_Release);
         // Noise has nothing in common with its own beginning, so their powers add up.
         return m_Wave == Wave::kNoise ? std::sin(share * kPi / 2) : share;
     }

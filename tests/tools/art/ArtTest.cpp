@@ -233,8 +233,9 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
     for (const char* voice :
          {"{wave: sine, pitch: 101}", "{wave: saw, notes: A2 - - -, step: 0.125, release: 0.1}",
           "{wave: sine, pitch: 1010, vibrato: [4, 1]}", "{wave: sine, pitch: 1010, vibrato: [3.3, 6]}",
-          "{wave: sine, pitch: 1010, bell: [2.5, 0.4]}", "{wave: sine, pitch: 1010, bell: [2, 1.5]}",
-          "{wave: square, pitch: 110, cutoff: 600, pan: 0}", "{wave: saw, pitch: 440, cutoff: 150, resonance: 3}",
+          "{wave: sine, pitch: 1010, release: 0.7}", "{wave: sine, pitch: 1010, bell: [2.5, 0.4]}",
+          "{wave: sine, pitch: 1010, bell: [2, 1.5]}", "{wave: square, pitch: 110, cutoff: 600, pan: 0}",
+          "{wave: saw, pitch: 440, cutoff: 150, resonance: 3}",
           "{wave: saw, pitch: 110, cutoff: 400}, {wave: noise, decay: 0.1, volume: 0}"}) {
         std::vector<float> samples =
             SynthesizeSound(
