@@ -89,6 +89,16 @@ TEST_F(Cameras, DrawInOrderOfDepthAndClearOnlyWhatTheyAreToldTo) {
                 ElementsAre(kBlue, kGreen, kRed));
 }
 
+TEST_F(Cameras, AWeaponsOwnCameraDrawsItOverANearerWall) {
+    AddQuad(CreatePlainMaterial({0, 1, 0, 1}), {0, 0, 2}, Vector3f::kOne * 4);
+    AddQuad(red, {0, 0, 5}).GetGameObject()->SetLayer(8);
+    AddCamera(engine, {.cullingMask = {~(1u << 8)}});
+    AddCamera(engine, {.clearFlags = Camera::ClearFlags::kDepthOnly, .depth = 1, .cullingMask = {1u << 8}});
+    engine.RunFrames();
+    EXPECT_EQ(PicturePixel(240, 160), kRed);
+    EXPECT_EQ(PicturePixel(340, 160), kGreen);
+}
+
 TEST_F(Cameras, AnEditedCameraStaysBehindThoseThatCameLater) {
     Camera& view = AddCamera(engine, {.backgroundColor = {1, 0, 0, 1}, .cullingMask = {0}});
     AddCamera(engine, {.backgroundColor = {0, 1, 0, 1}, .cullingMask = {0}});
