@@ -252,7 +252,10 @@ inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyAtom*
                                                               const SimBodyAtom* second) const {
     if (settings.noResponse || callback->letsPass()) return std::nullopt;
     const auto motionOf = [&](const SimBodyAtom* atom) {
-        return isMovedByScript(atom) ? DynVelocity{findCarrierWay()} : atom->getLastMotion();
+        const DynVelocity motion = atom ? atom->getLastMotion() : DynVelocity();
+        // What has just stopped has no velocity any more, but still came as far as the ball that it kicked.
+        const bool hasStopped = !motion.linear.isZero();
+        return isMovedByScript(atom) && !hasStopped ? DynVelocity{findCarrierWay(), motion.angular} : motion;
     };
     const DynVelocity motion0 = motionOf(first);
     const DynVelocity motion1 = motionOf(second);

@@ -1289,6 +1289,20 @@ TEST_F(Mechanics, AKinematicPusherMovesWhatIsInItsWay) {
     EXPECT_NEAR(crate.getGlobalPosition().x, 4.95f, 0.05f);
 }
 
+TEST_F(Mechanics, ABallOnTheGroundRollsOnWhenTheFootThatKickedItStops) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    for (const float speed : {4.0f, 8.0f, 16.0f, 24.0f}) {
+        SCOPED_TRACE(speed);
+        PhActor& foot = addKinematic({0, 0.2f, 0}, PhBoxShapeDesc({0.3f, 0.15f, 0.15f}));
+        PhActor& ball = addBody({1.5f, 0.1f, 0}, PhSphereShapeDesc(0.15f));
+        for (float way = 0; way < 2; run(1)) foot.moveGlobalPosition({way += speed * kDt, 0.2f, 0});
+        run(5);
+        EXPECT_NEAR(ball.getLinearVelocity().x, speed, 1);
+        scene->releaseActor(foot);
+        scene->releaseActor(ball);
+    }
+}
+
 TEST_F(Mechanics, APlatformCarriesItsRiderAtEveryFrameRate) {
     scene->setTiming(1.0f / 60, 8, PhTimeStepMethod::kFixed);
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.8f, .staticFriction = 0.8f});
