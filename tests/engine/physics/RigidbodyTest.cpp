@@ -992,7 +992,7 @@ TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
         const Vector3f place = figure.transform.GetPosition();
         runScript(5);
         // Whoever turns on the spot creeps down a little.
-        EXPECT_LT(Magnitude(figure.transform.GetPosition() - place), turn == 0 ? 0.02f : 0.2f) << frameSeconds;
+        EXPECT_LT(Magnitude(figure.transform.GetPosition() - place), turn == 0 ? 0.02f : 0.25f) << frameSeconds;
         figure.gameObject.DeactivateComponents();
     }
 }

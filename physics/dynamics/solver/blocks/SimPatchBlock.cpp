@@ -13,6 +13,8 @@ constexpr float kHeldDrift = 0.7f;
 constexpr float kUndoingSteps = 2;
 /// The least load that counts, for each unit of the depth at which bodies rest.
 constexpr float kBearingLoad = 1e-6f;
+/// By how much friction holds back where its rows overlap by more than one row. With a half it would just not tremble.
+constexpr float kRestraint = 0.75f;
 
 uint32_t countFrictionRows(const Lanes<SimRun>& runs) {
     const uint32_t anchorCount =
@@ -119,9 +121,26 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[i].impulse = Float4{};
     }
 
+    // All rows push at once. Under a load at a corner, as that of a figure that cannot tip, each turns the body, and
+    // together they would turn it to and fro, ever more.
+    const Float4 mobility = rows[0].effectiveMass != 0 ? 1 / rows[0].effectiveMass : Float4{};
+    std::array<Float4, 3> overlaps{};
+    for (size_t i = 1; i < rows.size(); ++i) {
+        for (size_t other = 0; other < i; ++other) {
+            const Float4 overlap = absolute(rows[i].arms.responseTo(rows[other].arms)) *
+                                   squareRoot(rows[i].effectiveMass * rows[other].effectiveMass);
+            overlaps[i] += overlap;
+            overlaps[other] += overlap;
+        }
+    }
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const Float4 share = 1 / (1 + maximum(Float4{}, overlaps[i] - 1) * kRestraint);
+        rows[i].effectiveMass *= share;
+        rows[i].carryingImpulse *= share;
+    }
+
     // What has come farther than friction can undo at once has slid, however gently. It must not be drawn back when it
     // is let go. But what trembles may lose its load for a step, and is still held where it was.
-    const Float4 mobility = rows[0].effectiveMass != 0 ? 1 / rows[0].effectiveMass : Float4{};
     const Float4 undoneDrift = staticFriction * loadCenter.load * mobility * (kUndoingSteps * step.dt);
     const Float4 heldDrift = contactDistance * kHeldDrift;
     const Int4 isLoaded = loadCenter.load > contactDistance * kBearingLoad;

@@ -953,6 +953,26 @@ TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
     EXPECT_NEAR(ball.getLinearVelocity().length(), 5 / 7.0f * kGravity * std::sin(0.2f) * 2, 0.1f);
 }
 
+TEST_F(Mechanics, AFigureThatAScriptKeepsUprightLooksWhereItLookedAndTurnsOnItsSpot) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.6f, .staticFriction = 0.6f});
+    for (const float halfWidth : {0.3f, 0.4f}) {
+        for (const float turn : {0.0f, 0.01f}) {
+            SCOPED_TRACE(testing::Message() << halfWidth << ' ' << turn);
+            PhActor& figure = addBody({0, 0.85f, 0}, PhBoxShapeDesc({halfWidth, 0.9f, halfWidth}), {.mass = 70});
+            float heading = 0;
+            for (int step = 0; step < 200; ++step) {
+                figure.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, heading + turn)));
+                run(1);
+                const PhVec3 ahead = figure.getGlobalOrientation().column(0);
+                heading = std::atan2(-ahead.z, ahead.x);
+            }
+            EXPECT_NEAR(heading, 200 * turn, 0.05f);
+            EXPECT_THAT(figure.getGlobalPosition(), IsNear({0, 0.85f, 0}, 0.005f));
+            scene->releaseActor(figure);
+        }
+    }
+}
+
 TEST_F(Mechanics, ALoadGoesOnWhenItsSlipperyTrayIsStopped) {
     PhBoxShapeDesc tray({0.8f, 0.1f, 0.5f});
     tray.materialIndex = scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin})->getMaterialIndex();
