@@ -142,13 +142,16 @@ void NetworkManager::SendStateIfDue() {
     for (const auto& [parents, reference] : views) {
         NetworkView* view = reference.GetIfLoaded();
         if (!view || !view->IsAddedToManager() || view->GetViewID() == NetworkViewID()) continue;
-        view->ReturnToRestingPlace();
         if (!HasGroup(m_Session.sendGroupMask, view->GetGroup())) continue;
         if (IsServer()) {
             view->SendStateToAll();
         } else if (view->GetOwnerAddress() == ownAddress) {
             view->SendState(m_Session.serverAddress, false);
         }
+    }
+    // Only now, as a character that something stops is put there for a moment, and the others would see him jump.
+    for (const auto& [parents, reference] : views) {
+        if (NetworkView* view = reference.GetIfLoaded()) view->ReturnToRestingPlace();
     }
 }
 

@@ -119,10 +119,18 @@ void RestingPlace::BringBack(Component& observed) {
     const auto [position, rotation, velocity, angularVelocity] = GetGoal(observed);
     Rigidbody* body = FindSimulatedBody(observed);
     if (auto* character = observed.FindComponent<CharacterController>(); character && !body) {
-        // A passenger is left behind if his vehicle's copy has jumped past something.
-        const bool isThere = !character->IsFar(position - observed.FindComponent<Transform>()->GetPosition());
+        Transform& transform = *observed.FindComponent<Transform>();
+        const Vector3f way = position - transform.GetPosition();
+        const bool isThere = way == Vector3f::kZero;
         if (!isThere && now - m_LastTimeThere < kPatience) return;
-        if (!isThere) character->Teleport(position);
+        if (character->IsFar(way)) {
+            // A passenger is left behind if his vehicle's copy has jumped past something.
+            character->Teleport(position);
+        } else if (!isThere) {
+            // What has stopped it may be gone.
+            transform.SetPosition(position);
+            character->FollowOwner();
+        }
         m_LastTimeThere = now;
     }
     if (!body) return;

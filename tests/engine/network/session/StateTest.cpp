@@ -627,6 +627,10 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
         Run(10);
         EXPECT_GT(GetX(hero), 4.07f) << frame;
     }
+    block.FindComponent<Transform>()->SetLocalPosition({3, 9, 0});
+    Run(1500);
+    EXPECT_NEAR(GetX(hero), 3.9f, 1e-3f) << "once the way is free";
+    block.FindComponent<Transform>()->SetLocalPosition({3, 0, 0});
 
     for (const float x : {4.6f, 4.2f, 3.8f, 3.4f, 3.0f, 2.6f, 2.2f, 1.8f}) send(x, 0);
     Run();
