@@ -31,7 +31,7 @@ void CheckWhatCurvesDrive(Draft& clip, const SourceNode& fields, const DraftSet&
             component.SetScript(drafts.Get(curve.script.GetInstanceID()));
         }
         if (IsAnimatable(component.GetFields().GetType(), curve.attribute)) continue;
-        fields.Fail("a " + component.GetClassName() + " has no number or boolean '" + curve.attribute +
+        fields.Fail("a " + component.GetClassName() + " has no float or boolean '" + curve.attribute +
                     "' for a curve; its fields are " + ListMemberNames(component.GetFields()));
     }
 }
