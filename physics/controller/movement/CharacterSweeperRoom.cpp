@@ -86,7 +86,7 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     };
     bool isBlocked = false;
     // Where the way out leads along another obstacle, or is blocked, there may be more to do.
-    for (int round = 0; round < 2; ++round) {
+    for (int round = 0; round < kWayOutRounds; ++round) {
         PhVec3 wayOut;
         std::vector<PhVec3> pushes;
         geometry.visitPushes(volume, rules.skinWidth, [&](const auto&, const SweptContact& contact, float approach) {
@@ -119,7 +119,7 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     geometry.visitPushes(volume, rules.skinWidth, [&](const auto& former, const auto& contact, float approach) {
         const PhVec3 push = findRest(contact, approach);
         const PhVec3 direction = push.unit();
-        if (!direction.isZero()) geometry.holdPlace(former);
+        if (!direction.isZero() && contact.distance <= 0) geometry.holdPlace(former);
         const float against = -dot(displacement, direction);
         if (against > 0) {
             displacement += direction * against;

@@ -172,14 +172,31 @@ TEST_F(MovingWorldTest, WalkersAreSweptAlongByWhatRushesAtThemAndStopWithIt) {
                     ASSERT_GE(positionOf(character).x - hammer.getGlobalPosition().x, 1.899f);
                 }
                 for (int i = 0; i < 10; ++i) walkBoth({0, -0.05f, 0});
-                if (getenv("DBG"))
-                    printf("%d %d %.2f: hammer %.2f heroes %.2f %.2f\n", int(kind), int(driven), stride,
-                           hammer.getGlobalPosition().x, positionOf(character).x, positionOf(friendAhead).x);
                 EXPECT_LT(std::max(positionOf(character).x, positionOf(friendAhead).x), 5);
                 manager->releaseController(character);
                 manager->releaseController(friendAhead);
                 scene->releaseActor(hammer);
             }
+        }
+    }
+}
+
+TEST_F(MovingWorldTest, ABoulderDrivesACharacterAlongTheWallOfItsCorridor) {
+    addFloor();
+    addBlock({{-3, 0, -20}, {-1.6f, 3, 20}});
+    addBlock({{1.6f, 0, -20}, {3, 3, 20}});
+    for (const PhControllerType kind : kKinds) {
+        for (const float stride : {0.1f, 0.2f, 0.3f}) {
+            PhActor& boulder = addKinematic({0, 1.5f, -3}, PhSphereShapeDesc(1.5f));
+            PhController& character = addCharacter(kind, {0.5f, 1, 0});
+            character.move({});
+            while (boulder.getGlobalPosition().z < 10) {
+                drive(boulder, Drive::kKinematic, kAxisZ * stride);
+                character.move({0, -0.05f, 0});
+            }
+            EXPECT_GT(positionOf(character).z, 11) << "kind " << static_cast<int>(kind) << ", " << stride;
+            manager->releaseController(character);
+            scene->releaseActor(boulder);
         }
     }
 }
