@@ -598,6 +598,7 @@ TEST_F(State, OfTheUnreliableModeLittleIsLostToDatagramsThatOvertakeOthers) {
 TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
     Host();
     Remote& client = AddClient();
+    Remote& watcher = AddClient();
     NetworkView& hero = AddView(kFirstClients);
     AddComponent<CharacterController>(*hero.GetGameObject());
     GameObject& block = *AddView(kServers).GetGameObject();
@@ -627,6 +628,9 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
         Run(10);
         EXPECT_GT(GetX(hero), 4.07f) << frame;
     }
+    watcher.TakeMessages();
+    Run(2500);
+    EXPECT_EQ(watcher.TakeMessages(), Lines()) << "nor does anyone see him try again";
     block.FindComponent<Transform>()->SetLocalPosition({3, 9, 0});
     Run(1500);
     EXPECT_NEAR(GetX(hero), 3.9f, 1e-3f) << "once the way is free";
