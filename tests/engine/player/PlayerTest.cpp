@@ -4,12 +4,14 @@
 
 #include "audio/System.h"
 #include "base/FileSystem.h"
+#include "engine/assets/PersistentManager.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/object/TextAsset.h"
 #include "engine/particles/EllipsoidParticleEmitter.h"
 #include "engine/particles/ParticleRandom.h"
+#include "engine/render/lights/LightmapSettings.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/time/TimeManager.h"
@@ -158,13 +160,18 @@ TEST_F(PlayerTest, SmokeOfANewLevelRisesWhereAScriptPlacesIt) {
 }
 
 TEST_F(PlayerTest, AnAdditiveLoadStreamsInBesideTheSceneWhileFramesRun) {
-    ASSERT_TRUE(Start());
+    ASSERT_TRUE(Start([](BundleAuthor& bundle) {
+        AuthorGame(bundle);
+        bundle.Add<LightmapSettings>("level0");
+    }));
     const auto load = LoadLevel("Stage", kNoLevelIndex, LevelLoadMode::kAdditive, false);
     while (!load->IsDone()) RunFrame();
 
     EXPECT_NE(GameObject::Find("lamp"), nullptr);
     EXPECT_NE(FindProbe("enemy").target.GetIfLoaded(), nullptr);
     EXPECT_EQ(GetLoadedLevel(), 0);
+    EXPECT_EQ(Object::FindObjectsOfClass(ClassID::kLightmapSettings).size(), 1u) << "the scene's own";
+    EXPECT_FALSE(AccessPersistentManager().IsFileOpen(GetLevelPathsToLoad("Stage", kNoLevelIndex)->level));
 }
 
 TEST_F(PlayerTest, AStoredSourceIsHeardAndItsClipOutlastsARestartOfTheSoundEngine) {
