@@ -49,11 +49,13 @@ std::string EscapeURL(std::string url) {
     constexpr std::string_view kFilePrefix = "file://";
     const bool isPath = url.starts_with(kFilePrefix) && IsFileCreated(url.substr(kFilePrefix.size()));
     const std::string_view special = isPath ? " %#?" : " ";
-    const std::string_view authority = FindAuthority(url);
-    for (size_t at = authority.data() + authority.size() - url.data(); at < url.size(); ++at) {
+    bool isInQuery = false;
+    for (size_t at = 0; at < url.size(); ++at) {
         const auto letter = static_cast<uint8_t>(url[at]);
-        if (letter >= 0x80 || special.find(url[at]) != std::string_view::npos)
-            url.replace(at, 1, Format("%%%02X", letter));
+        isInQuery |= letter == '?';
+        // In the path libcurl does that, and the address stays readable.
+        const bool isAccented = isInQuery && letter >= 0x80;
+        if (isAccented || special.find(url[at]) != std::string_view::npos) url.replace(at, 1, Format("%%%02X", letter));
     }
     return url;
 }

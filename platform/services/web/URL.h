@@ -15,8 +15,8 @@ struct URLWithCredentials {
 /// Only an "@" before the path makes what precedes it a user and a password.
 URLWithCredentials SplitOffCredentials(std::string_view url);
 
-/// As servers take it, without blanks and accents. What follows "file://" may be a plain path, in a folder such as
-/// "C#".
+/// As servers take it, without blanks, and without accents after the path. What follows "file://" may be a plain path,
+/// in a folder such as "C#".
 std::string EscapeURL(std::string url);
 
 /// With its port; empty for a file.

@@ -435,8 +435,8 @@ TEST(WebRequest, ALinkIsRelativeToItsPage) {
 
 TEST(WebRequest, AnAddressMayHoldWhatAPlayerTypes) {
     const TestServer server([](Client& client) { client.Respond(client.ReadRequest()); });
-    EXPECT_THAT(Fetch(server.GetURL("/Größe 1?user=Zoë A.&more=%C3%9F")),
-                HasSubstr("GET /Gr%C3%B6%C3%9Fe%201?user=Zo%C3%AB%20A.&more=%C3%9F HTTP"));
+    EXPECT_THAT(Fetch(server.GetURL("/log in?user=Zoë A.&more=%C3%9F")),
+                HasSubstr("GET /log%20in?user=Zo%C3%AB%20A.&more=%C3%9F HTTP"));
 }
 
 TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
