@@ -57,7 +57,8 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     if (wasPlaced) stepOut();
     PhVec3 wish = displacement;
     const PhVec3d unmoved = volume.position;
-    const ControllerCollisionFlags pressed = makeWay(wish);
+    // What moved before it was put here did so around another place.
+    const ControllerCollisionFlags pressed = wasPlaced ? ControllerCollisionFlags() : makeWay(wish);
     if (geometry.hasStaticNews()) riseWithGround();
 
     const PhVec3d start = volume.position;
