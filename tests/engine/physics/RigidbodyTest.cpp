@@ -129,9 +129,15 @@ TEST_F(Bodies, AConstantTorqueSpinsUpAboutAnAxisOfTheWorld) {
     top.body->SetAngularDrag(0);
     top.body->SetRotation(AngleAxis(1, Vector3f::kXAxis));
     static_cast<SphereCollider&>(top.collider).SetRadius(1);
-    AddComponent<ConstantForce>(top.gameObject)->SetTorque({0, 2, 0});
+    ConstantForce& force = *AddComponent<ConstantForce>(top.gameObject);
+    force.SetTorque({0, 2, 0});
     Step(25);
     EXPECT_NEAR(top.body->GetAngularVelocity().y, 2 / 0.4f * 0.5f, 1e-3f);
+
+    force.SetTorque({});
+    top.body->SetAngularDrag(1);
+    Step(50);
+    EXPECT_NEAR(top.body->GetAngularVelocity().y, 2.5f * std::exp(-1.0f), 0.02f);
 }
 
 TEST_F(Bodies, AConstantForceActsBeforeScriptsThatWereEnabledEarlier) {
