@@ -24,6 +24,11 @@ PhVec3 centerOf(const SimPatch& patch) {
     return toVec3(sum) / static_cast<float>(count);
 }
 
+/// Those of the body, in a sorted list.
+auto findOf(const SimSolverBody* body, const auto& list) {
+    return std::ranges::equal_range(list, body, {}, [](const auto& entry) { return entry.body; });
+}
+
 }  // namespace
 
 void SimPivots::add(const SimRun& run) {
@@ -52,12 +57,11 @@ float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const P
     const PhPose& pose = side.atom->getPose();
     const auto& [inverseMass, inverseInertia] = side.body->inverseMass;
     float ease = 1;
-    for (const Anchor& anchor : anchors) {
-        if (anchor.body != side.body) continue;
+    for (const Anchor& anchor : findOf(side.body, anchors)) {
         PhVec3 turn = cross(point - anchor.position, push);
-        for (const auto& [body, axis, isLimit] : lockedTurns) {
+        for (const auto& [body, axis, isLimit] : findOf(side.body, lockedTurns)) {
             const float along = dot(turn, axis);
-            if (body == side.body && (!isLimit || along < 0)) turn -= axis * along;
+            if (!isLimit || along < 0) turn -= axis * along;
         }
         const float lever = turn.unitize();
         const PhVec3 axis = pose.q.inverseRotate(turn);
@@ -72,6 +76,8 @@ float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const P
 }
 
 void SimPivots::slowParting(SimRowStream& runs, size_t first) {
+    std::ranges::sort(anchors, {}, &Anchor::body);
+    std::ranges::sort(lockedTurns, {}, &LockedTurn::body);
     for (size_t offset = first; !anchors.empty() && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         if (runs.at<SimRun>(offset).kind != SimRowKind::kPatch) continue;
         auto& patch = runs.at<SimPatch>(offset);
