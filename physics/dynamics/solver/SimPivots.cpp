@@ -33,35 +33,46 @@ auto findOf(const SimSolverBody* body, const auto& list) {
 
 void SimPivots::add(const SimRun& run) {
     const auto& [side0, side1, threshold] = run.pair;
-    const bool isFirst = hasMass(side0);
-    if (isFirst == hasMass(side1)) return;
-    const SimSolverSide& held = isFirst ? side0 : side1;
+    if (hasMass(side0)) add(run, side0, side1);
+    if (hasMass(side1)) add(run, side1, side0);
+}
+
+void SimPivots::add(const SimRun& run, const SimSolverSide& held, const SimSolverSide& holder) {
+    const bool isFirst = &held == &run.pair.side0;
+    const SimSolverSide* mover = hasMass(holder) ? &holder : nullptr;
+    const SimSolverBody* moverBody = mover ? mover->body : nullptr;
     if (run.kind == SimRowKind::kSoft) {
         const auto& row = static_cast<const SimSoftRow&>(run);
         const PhVec3 axis = toVec3(isFirst ? row.direction0.angular : -row.direction1.angular);
-        if (row.isAngular && row.isOneSided) lockedTurns.push_back({held.body, axis.unit(), true});
+        if (row.isAngular && row.isOneSided) lockedTurns.push_back({held.body, moverBody, axis.unit(), true});
         return;
     }
     const auto& lock = static_cast<const SimLock&>(run);
     if (lock.isAngular) {
-        for (int i = 0; i < lock.count; ++i) lockedTurns.push_back({held.body, lock.axes[i].direction, false});
+        for (int i = 0; i < lock.count; ++i) {
+            lockedTurns.push_back({held.body, moverBody, lock.axes[i].direction, false});
+        }
     } else if (lock.count == SimLock::kMaxAxes) {
-        anchors.push_back({held.body, held.atom->getPose().p + (isFirst ? lock.arm0 : lock.arm1)});
+        held.body->isPinned |= !mover;
+        anchors.push_back({held.body, mover, held.atom->getPose().p + (isFirst ? lock.arm0 : lock.arm1)});
     }
 }
 
 /// How far a push moves the body at the point, for each unit by which it would move it as a whole if it were free. That
 /// is 0 for what cannot move there, and 1 at most.
-float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const PhVec3& point) const {
+float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const PhVec3& point, bool isHolder) const {
     if (!side.isPushed) return 0;
     const PhPose& pose = side.atom->getPose();
     const auto& [inverseMass, inverseInertia] = side.body->inverseMass;
     float ease = 1;
     for (const Anchor& anchor : findOf(side.body, anchors)) {
+        // The post of a gate may hang on a hinge itself. Both can then turn there together.
+        const SimSolverBody* holder = anchor.holder ? anchor.holder->body : nullptr;
+        if (holder && (isHolder || !holder->isPinned)) continue;
         PhVec3 turn = cross(point - anchor.position, push);
-        for (const auto& [body, axis, isLimit] : findOf(side.body, lockedTurns)) {
-            const float along = dot(turn, axis);
-            if (!isLimit || along < 0) turn -= axis * along;
+        for (const LockedTurn& locked : findOf(side.body, lockedTurns)) {
+            const float along = dot(turn, locked.axis);
+            if (locked.holder == holder && (!locked.isLimit || along < 0)) turn -= locked.axis * along;
         }
         const float lever = turn.unitize();
         const PhVec3 axis = pose.q.inverseRotate(turn);
@@ -70,7 +81,8 @@ float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const P
             if (axis[i] != 0) inertia += square(axis[i]) / inverseInertia[i];
         }
         const float squaredReach = inertia * inverseMass + distanceSquared(anchor.position, pose.p);
-        ease = std::min(ease, lever > 0 ? square(lever) / squaredReach : 0);
+        const float ownEase = lever > 0 ? square(lever) / squaredReach : 0;
+        ease = std::min(ease, holder ? std::max(ownEase, findEase(*anchor.holder, push, point, true)) : ownEase);
     }
     return ease;
 }

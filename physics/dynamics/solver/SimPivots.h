@@ -4,7 +4,8 @@
 
 namespace ph {
 
-/// Where joints hold the bodies of an island to what cannot move, and how these can still turn there.
+/// Where joints hold the bodies of an island to what cannot move, or to others that are held so, and how these can
+/// still turn there.
 ///
 /// A lamp post on a hinge may stand deep in the ground. Were it parted from that like anything else, hinge and ground
 /// would press against each other harder in every pass, until the hinge broke.
@@ -19,15 +20,18 @@ public:
 private:
     struct Anchor {
         const SimSolverBody* body;
+        const SimSolverSide* holder;  ///< Null if it cannot move.
         PhVec3 position;
     };
     struct LockedTurn {
         const SimSolverBody* body;
+        const SimSolverBody* holder;
         PhVec3 axis;
         bool isLimit;  ///< And only keeps the body from turning back.
     };
 
-    float findEase(const SimSolverSide& side, const PhVec3& push, const PhVec3& point) const;
+    void add(const SimRun& run, const SimSolverSide& held, const SimSolverSide& holder);
+    float findEase(const SimSolverSide& side, const PhVec3& push, const PhVec3& point, bool isHolder = false) const;
 
     LowArray<Anchor> anchors;
     LowArray<LockedTurn> lockedTurns;

@@ -115,6 +115,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     // Joints have got rid of their corrections already.
     bool hasJoint = false;
     const bool hasPushers = hasDriven || hasPut;
+    const bool hasContact = settlingPasses > 0;
     if (hasPushers) pushers.clear();
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
@@ -124,9 +125,9 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
         noteBurden(run.pair.side0, run.pair.side1);
         noteBurden(run.pair.side1, run.pair.side0);
-        pivots.add(run);
+        if (hasContact) pivots.add(run);
     }
-    if (hasJoint) pivots.slowParting(runs, islandStart);
+    if (hasJoint && hasContact) pivots.slowParting(runs, islandStart);
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));
