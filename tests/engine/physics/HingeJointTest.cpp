@@ -614,26 +614,29 @@ TEST_F(HingeJointTest, WhatStandsDeepInTheGroundAndInPostsStaysOnHingesThatMayBr
     }
 }
 
-TEST_F(HingeJointTest, AGateDeepInTheGroundAlsoStaysOnAPostThatHangsOnAHingeItself) {
+TEST_F(HingeJointTest, AGateDeepInTheGroundSwingsOutOfAPillarWithThePostOnWhichItHangs) {
     door.gameObject.DeactivateComponents();
     AddGround();
+    Add<BoxCollider>("Pillar", {2, 1, 0}, Motion::kStatic).transform.SetLocalScale({0.1f, 2, 0.1f});
     for (const float step : {1 / 24.0f, 0.02f, 1 / 144.0f}) {
         SCOPED_TRACE(step);
         GetTimeManager().SetFixedDeltaTime(step);
         const Thing post = Add<BoxCollider>("Post", {0, 0.8f, 0}, Motion::kDynamic);
-        const Thing gate = Add<BoxCollider>("Gate", {1.1f, 0.4f, 0}, Motion::kDynamic);
+        const Thing gate = Add<BoxCollider>("Gate", {1.1f, 0.4f, 0.005f}, Motion::kDynamic);
         post.transform.SetLocalScale({0.2f, 2, 0.2f});
         gate.transform.SetLocalScale({2, 1.2f, 0.05f});
         for (const Thing& thing : {post, gate}) {
             thing.body->SetMass(20);
             HingeJoint& hinge = *AddComponent<HingeJoint>(thing.gameObject);
-            if (&thing.gameObject == &gate.gameObject) hinge.SetConnectedBody(post.body);
             hinge.SetAnchor({-0.5f, 0, 0});
             hinge.SetAxis(Vector3f::kYAxis);
-            hinge.SetUseLimits(true);
             hinge.SetBreakForce(600);  // Half more than the weight of both.
         }
+        HingeJoint& weld = *gate.gameObject.FindComponent<HingeJoint>();
+        weld.SetConnectedBody(post.body);
+        weld.SetUseLimits(true);
         Step(50);
+        EXPECT_NEAR(gate.transform.GetPosition().z, 0.035f, 0.01f);
         for (const Thing& thing : {post, gate}) {
             EXPECT_NE(thing.gameObject.FindComponent<HingeJoint>(), nullptr);
             thing.gameObject.DeactivateComponents();
