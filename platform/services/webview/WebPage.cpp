@@ -40,6 +40,7 @@ constexpr const char* kDefaultStyles = R"(
     pre { white-space: pre }
     a[href] { color: #0000ee; text-decoration: underline }
     u, ins { text-decoration: underline } s, strike, del { text-decoration: line-through }
+    mark { background: #ffff00; color: black }
     sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
     hr { border-top: 1px solid #999; margin: 0.5em 0 }
     button { display: inline-block; box-sizing: border-box; text-align: center }

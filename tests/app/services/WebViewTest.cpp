@@ -158,6 +158,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"a<br><br>b", "a<br>&nbsp;<br>b"},
         {"a<br><ul><li>b</ul>", "a<ul><li>b</ul>"},
         {"<div>a</div><br><p>b", "<div>a</div>&nbsp;<p>b"},
+        {"a<mark>b</mark>", "a<b style='background: #ffff00'>b</b>"},
         {"<details><summary>a</summary>b</details><dialog>c</dialog><dialog open>d</dialog>",
          "<div><div>a</div>b</div><div>d</div>"},
         {"<span style='overflow: hidden; border: 1px solid'><h3>a</h3><p>b</p></span>c",
