@@ -13,6 +13,8 @@ class PhShape {
 public:
     virtual PhActor& getActor() const = 0;
     virtual PhShapeType getType() const = 0;
+    /// For those who remember shapes: a new one may get the address of one that was released, but never its number.
+    virtual uint64_t getSerialNumber() const = 0;
 
     /// The shape as one of its kinds, or null: `shape.is<PhBoxShape>()`.
     template <class Kind>

@@ -129,7 +129,8 @@ void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, const Swept
         } else {
             records.push_back({TouchedMesh{triangles.size(), 0, false}, shape});
         }
-        if (records.size() != count) records.back().place = {shape, shape->getGlobalPose(), sizeOf(*shape)};
+        if (records.size() != count)
+            records.back().place = {{shape, shape->getSerialNumber()}, shape->getGlobalPose(), sizeOf(*shape)};
     });
     world.getScene().overlapAABBShapes(sight, {.report = &report}, {shapesType, world.activeGroups, world.groupsMask},
                                        false);
@@ -144,7 +145,7 @@ void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
             record.solid = volume.asCapsule(cachedBox.center).toCapsule();
         }
         record.controller = &other;
-        record.place = {.obstacle = &other, .yielded = yielded};
+        record.place = {.obstacle = {&other, 0}, .yielded = yielded};
     });
 }
 

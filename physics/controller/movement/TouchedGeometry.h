@@ -2,6 +2,7 @@
 
 #include <memory_resource>
 #include <optional>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -55,10 +56,11 @@ public:
 
     /// Where an obstacle was when the character was last clear of it, or is now.
     struct Place {
-        const void* obstacle = nullptr;  ///< Only to compare: it may be gone.
-        PhMat34 pose{};                  ///< Of a shape.
-        PhVec3 size{};                   ///< From a shape's centre along its own axes. Not known of triangles.
-        PhVec3d yielded{};               ///< How far a controller has made way for others, in all its moves.
+        /// Only to compare: it may be gone. A shape comes with its serial number.
+        std::pair<const void*, uint64_t> obstacle;
+        PhMat34 pose{};     ///< Of a shape.
+        PhVec3 size{};      ///< From a shape's centre along its own axes. Not known of triangles.
+        PhVec3d yielded{};  ///< How far a controller has made way for others, in all its moves.
 
         /// The way of a point that goes along with the obstacle to another place of it.
         PhVec3 carry(const PhVec3d& point, const Place& to) const;

@@ -181,6 +181,23 @@ TEST_F(MovingWorldTest, WalkersAreSweptAlongByWhatRushesAtThemAndStopWithIt) {
     }
 }
 
+TEST_F(MovingWorldTest, AWallThatTakesThePlaceOfAnotherDoesNotSweepWhoStandsBetween) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, kAxisY);
+        character.move({});
+        PhActor* wall = nullptr;
+        for (const float side : {-0.7f, 0.7f, -0.7f}) {
+            if (wall) scene->releaseActor(*wall);
+            wall = &addStatic({side, 1, 0}, PhBoxShapeDesc({0.1f, 1, 5}));
+            character.move({});
+            EXPECT_THAT(positionOf(character), IsNear(kAxisY, 1e-3f)) << "kind " << static_cast<int>(kind);
+        }
+        scene->releaseActor(*wall);
+        manager->releaseController(character);
+    }
+}
+
 TEST_F(MovingWorldTest, ABoulderDrivesACharacterAlongTheWallOfItsCorridor) {
     addFloor();
     addBlock({{-3, 0, -20}, {-1.6f, 3, 20}});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <optional>
 
 #include "physics/api/impl/WriteLockGuard.h"
@@ -40,6 +41,7 @@ public:
 
     PhActor& getActor() const override;
     PhShapeType getType() const override;
+    uint64_t getSerialNumber() const override { return serialNumber; }
     void setName(const char* name) override;
     const char* getName() const override;
 
@@ -103,7 +105,10 @@ private:
     void placeLocally(const PhMat34& pose);
     void useSkeleton(PhCCDSkeleton* value);
 
+    static inline std::atomic<uint64_t> shapesMade = 0;
+
     Actor& actor;
+    const uint64_t serialNumber = ++shapesMade;
     Shape* core = nullptr;
     RefCountable* resource = nullptr;
     ApiCCDSkeleton* skeleton = nullptr;
