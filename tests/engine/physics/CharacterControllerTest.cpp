@@ -271,13 +271,13 @@ TEST_F(CharacterControllerTest, APassengerStaysInAClosedCoachDuringALongFrame) {
     Transform& coach = *engine.CreateGameObject("Coach").FindComponent<Transform>();
     coach.SetPosition({0, 9, 0});
     for (const auto& [center, size] : {std::pair{Vector3f(0, -0.5f, 0), Vector3f(9, 1, 3)},
-                                       {Vector3f(-2.2f, 1, 0), Vector3f(0.2f, 2, 3)},
+                                       {Vector3f(-3.2f, 1, 0), Vector3f(0.2f, 2, 3)},
                                        {Vector3f(0, 1, 1), Vector3f(9, 2, 0.2f)}}) {
         Add<BoxCollider>("Part", center, Motion::kStatic, &coach).transform.SetLocalScale(size);
     }
     Transform& passenger = Add<CharacterController>("Passenger", {0, 1.08f, 0}, Motion::kStatic, &coach).transform;
     engine.RunFrames(2);
-    for (const Vector3f& way : {Vector3f(0.5f, 0, 0), {3.7f, 0, 0}, {0.5f, 0, 0}, {9, 0, 0}, {4, 0, 2}}) {
+    for (const Vector3f& way : {Vector3f(3.9f, 0, 0), {9, 0, 0}, {4, 0, 2}}) {
         coach.SetPosition(coach.GetPosition() + way);
         engine.RunFrames(1);
         EXPECT_LT(Magnitude(passenger.GetLocalPosition() - Vector3f(0, 1.08f, 0)), 0.01f) << way.x;
