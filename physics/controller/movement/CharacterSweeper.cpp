@@ -51,6 +51,7 @@ Rim findRimBelow(TouchedGeometry& geometry, const SweptVolume& capsule, float fa
 }  // namespace
 
 ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool wasPlaced) {
+    const bool wasPutElsewhere = wasPlaced && !geometry.isAround(volume.position);
     geometry.beginMove();
     const PhVec3 side = level(displacement);
     prefetch(PhSegment{displacement - side, side + upBy(side.isZero() ? 0 : rules.stepOffset)}.bounds());
@@ -58,7 +59,7 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     PhVec3 wish = displacement;
     const PhVec3d unmoved = volume.position;
     // What moved before it was put here did so around another place.
-    const ControllerCollisionFlags pressed = wasPlaced ? ControllerCollisionFlags() : makeWay(wish);
+    const ControllerCollisionFlags pressed = wasPutElsewhere ? ControllerCollisionFlags() : makeWay(wish);
     if (geometry.hasStaticNews()) riseWithGround();
 
     const PhVec3d start = volume.position;

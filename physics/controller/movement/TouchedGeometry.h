@@ -22,6 +22,8 @@ class TouchedGeometry {
 public:
     explicit TouchedGeometry(std::pmr::memory_resource& memory);
 
+    /// Whether the last move was near that place.
+    bool isAround(const PhVec3d& place) const { return cachedBox.contains({place, {}}); }
     /// Has everything gathered anew.
     void invalidate() { cachedBox = {}; }
     /// Call at the start of a move. What was known last is where the obstacles were in the move before.

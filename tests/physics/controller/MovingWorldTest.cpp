@@ -198,6 +198,21 @@ TEST_F(MovingWorldTest, AWallThatTakesThePlaceOfAnotherDoesNotSweepWhoStandsBetw
     }
 }
 
+TEST_F(MovingWorldTest, AWallDoesNotPassACharacterThatIsPutALittleAside) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        PhActor& wall = addKinematic({-0.7f, 1, 0}, PhBoxShapeDesc({0.1f, 1, 5}));
+        PhController& character = addCharacter(kind, kAxisY);
+        character.move({});
+        drive(wall, Drive::kKinematic, kAxisX * 0.8f);
+        character.setPosition({0, 1, 0.1f});
+        character.move({});
+        EXPECT_GE(positionOf(character).x, 0.599f) << "kind " << static_cast<int>(kind);
+        manager->releaseController(character);
+        scene->releaseActor(wall);
+    }
+}
+
 TEST_F(MovingWorldTest, ABoulderDrivesACharacterAlongTheWallOfItsCorridor) {
     addFloor();
     addBlock({{-3, 0, -20}, {-1.6f, 3, 20}});
