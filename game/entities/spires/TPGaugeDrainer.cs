@@ -25,7 +25,7 @@ public abstract class TPGaugeDrainer : TPActor
     public int HitPoints { get; set; }
 
     /// Gauge points that it has fallen for but not given back yet.
-    public float Owed { get; private set; }
+    public int Owed { get; private set; }
 
     protected abstract int StartHitPoints { get; }
 
@@ -94,7 +94,7 @@ public abstract class TPGaugeDrainer : TPActor
     protected void BeginCapture()
     {
         captured = true;
-        Owed = Refund;
+        Owed = (int)System.Math.Ceiling(Refund);
         StopCoroutine(nameof(Drain));
         StopBurning();
         StartCoroutine(CaptureAndRest());
@@ -103,8 +103,9 @@ public abstract class TPGaugeDrainer : TPActor
     protected IEnumerator Refill()
     {
         TPPlayer.FlashGauge(Owed * RefundStepTime);
-        for (; Owed > 0; Owed--)
+        while (Owed > 0)
         {
+            Owed--;
             TPPlayer.ChangeGauge(1);
             yield return new WaitForSeconds(RefundStepTime);
         }

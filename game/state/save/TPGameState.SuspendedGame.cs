@@ -78,7 +78,7 @@ public partial class TPGameState
         PlayerPrefs.SetInt(SavedWeapon, (int)weaponLevel);
         PlayerPrefs.SetInt(SavedScore, score);
         PlayerPrefs.SetInt(SavedLives, lives);
-        float owed = 0;
+        int owed = 0;
         TPStageDirector.triggers.ForEachActive(spire => owed += spire.Owed);
         PlayerPrefs.SetFloat(SavedGauge, gauge + owed);
         PlayerPrefs.SetInt(SavedDigitCount, dropCount);

@@ -102,6 +102,9 @@ public class SuspendedGameTests : StageTest
         triggers[0].HitPoints = 1;
         yield return Shoot(triggers[0]);
         Check.Equal(102f, TPGameState.gauge, "as it begins to fall");
+        TPGameState.SaveSuspendedGame();
+        Check.Equal(106f, PlayerPrefs.GetFloat(TPSaveKeys.SavedGauge), "kept as it begins to fall");
+        yield return Until(() => TPGameState.gauge == 104, 4, "it has given back half");
         yield return SuspendAndResume();
         Check.Equal(106f, TPGameState.gauge);
     }
