@@ -56,21 +56,56 @@ PhVec3 sizeOf(const PhShape& shape) {
     }
 }
 
+TouchedGeometry::Place* findPlaceLike(const TouchedGeometry::Place& other, std::span<TouchedGeometry::Place> places) {
+    const auto place = std::ranges::find(places, other.obstacle, &TouchedGeometry::Place::obstacle);
+    return place != places.end() ? &*place : nullptr;
+}
+
+TouchedGeometry::Place placeOf(PhShape& shape) {
+    return {{&shape, shape.getSerialNumber()}, shape.getGlobalPose(), sizeOf(shape)};
+}
+
+/// Visits the obstacles whose bounds touch the box.
+void visitShapes(const Surroundings& world, const PhBounds3& box, PhShapesType shapesType,
+                 FunctionRef<void(PhShape&)> visit) {
+    auto report = reportEach<PhShape*>([&](PhShape* shape) {
+        if (world.isStoppedBy(*shape)) visit(*shape);
+    });
+    world.getScene().overlapAABBShapes(box, {.report = &report}, {shapesType, world.activeGroups, world.groupsMask},
+                                       false);
+}
+
 }  // namespace
 
 TouchedGeometry::TouchedGeometry(std::pmr::memory_resource& memory)
-    : records(&memory), triangles(&memory), edgeNormals(&memory), formerPlaces(&memory), heldPlaces(&memory) {}
+    : records(&memory),
+      triangles(&memory),
+      edgeNormals(&memory),
+      staticPlaces(&memory),
+      formerPlaces(&memory),
+      heldPlaces(&memory) {}
 
 void TouchedGeometry::beginMove() {
     formerPlaces.clear();
-    for (const Record& record : records) formerPlaces.push_back(record.place);
+    // Those of static shapes are looked up only once one has moved.
+    for (const Record& record : std::span(records).subspan(staticRecords)) formerPlaces.push_back(record.place);
     for (const Place& held : heldPlaces) {
-        const auto former = std::ranges::find(formerPlaces, held.obstacle, &Place::obstacle);
-        if (former != formerPlaces.end()) *former = held;
+        if (Place* former = findPlaceLike(held, formerPlaces)) {
+            *former = held;
+        } else if (findPlaceLike(held, staticPlaces)) {
+            formerPlaces.push_back(held);
+        }
     }
     heldPlaces.clear();
     staticNews = std::exchange(heldNews, false);
     noteWorldMayHaveChanged();
+}
+
+void TouchedGeometry::recallStaticPlaces() {
+    const size_t count = formerPlaces.size();
+    for (const Place& place : staticPlaces) {
+        if (!findPlaceLike(place, std::span(formerPlaces).first(count))) formerPlaces.push_back(place);
+    }
 }
 
 void TouchedGeometry::undoMove() {
@@ -90,16 +125,20 @@ void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume&
         cachedBox = {temporalBox.center, temporalBox.extents * kBoxGrowth};
         const StaticKey formerKey = std::exchange(staticKey, staticKeyOf(world));
         staticNews |= staticKey.sceneStamp != formerKey.sceneStamp;
+        if (staticKey != formerKey) {
+            recallStaticPlaces();
+            staticSight = {};
+        }
         keepsEdges = volume.isBox();
         cachedTriangles = {};
         truncate(0, 0);
-        gatherSceneGeometry(world, volume, PhShapesType::kStatic);
+        gatherStaticShapes(world, volume);
         staticRecords = records.size();
         staticTriangles = triangles.size();
     }
     if (rebuild || refreshDynamic) {
         truncate(staticRecords, staticTriangles);
-        gatherSceneGeometry(world, volume, PhShapesType::kDynamic);
+        gatherDynamicShapes(world, volume);
         shapeRecords = records.size();
         gatherOtherControllers(world);
         refreshDynamic = false;
@@ -116,24 +155,28 @@ void TouchedGeometry::truncate(size_t recordCount, size_t triangleCount) {
     if (keepsEdges) edgeNormals.resize(triangleCount);
 }
 
-void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, const SweptVolume& volume,
-                                          PhShapesType shapesType) {
-    // What may push the character in its next move has to be known in this one, if only by its place.
+// What may push the character in its next move has to be known in this one, if only by its place.
+
+void TouchedGeometry::gatherStaticShapes(const Surroundings& world, const SweptVolume& volume) {
     const PhBounds3 near = cachedBox.toFloat();
     const PhBounds3 sight = near.fattened(volume.getLength());
-    auto report = reportEach<PhShape*>([&](PhShape* shape) {
-        const size_t count = records.size();
-        if (!world.isStoppedBy(*shape)) return;
-        if (near.intersects(shape->getWorldBounds())) {
-            addShape(*shape);
-        } else {
-            records.push_back({TouchedMesh{triangles.size(), 0, false}, shape});
-        }
-        if (records.size() != count)
-            records.back().place = {{shape, shape->getSerialNumber()}, shape->getGlobalPose(), sizeOf(*shape)};
+    if (!staticNews && staticSight.contains(sight))
+        return visitShapes(world, near, PhShapesType::kStatic, [&](PhShape& shape) { addRecord(shape, true); });
+
+    // While nothing static moves, the places serve for a longer way.
+    staticSight = staticNews ? sight : sight.fattened(volume.getLength());
+    staticPlaces.clear();
+    visitShapes(world, staticSight, PhShapesType::kStatic, [&](PhShape& shape) {
+        staticPlaces.push_back(placeOf(shape));
+        const bool isNear = near.intersects(shape.getWorldBounds());
+        if (isNear || staticNews) addRecord(shape, isNear);
     });
-    world.getScene().overlapAABBShapes(sight, {.report = &report}, {shapesType, world.activeGroups, world.groupsMask},
-                                       false);
+}
+
+void TouchedGeometry::gatherDynamicShapes(const Surroundings& world, const SweptVolume& volume) {
+    const PhBounds3 near = cachedBox.toFloat();
+    visitShapes(world, near.fattened(volume.getLength()), PhShapesType::kDynamic,
+                [&](PhShape& shape) { addRecord(shape, near.intersects(shape.getWorldBounds())); });
 }
 
 void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
@@ -147,6 +190,16 @@ void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
         record.controller = &other;
         record.place = {.obstacle = {&other, 0}, .yielded = yielded};
     });
+}
+
+void TouchedGeometry::addRecord(PhShape& shape, bool isNear) {
+    const size_t count = records.size();
+    if (isNear) {
+        addShape(shape);
+    } else {
+        records.push_back({TouchedMesh{triangles.size(), 0, false}, &shape});
+    }
+    if (records.size() != count) records.back().place = placeOf(shape);
 }
 
 void TouchedGeometry::addShape(PhShape& shape) {

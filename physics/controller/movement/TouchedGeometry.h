@@ -25,7 +25,10 @@ public:
     /// Whether the last move was near that place.
     bool isAround(const PhVec3d& place) const { return cachedBox.contains({place, {}}); }
     /// Has everything gathered anew.
-    void invalidate() { cachedBox = {}; }
+    void invalidate() {
+        cachedBox = {};
+        staticSight = {};
+    }
     /// Call at the start of a move. What was known last is where the obstacles were in the move before.
     void beginMove();
     /// For a move that was only tried: the next one starts from the same places.
@@ -110,9 +113,14 @@ private:
         return std::span(triangles).subspan(mesh.first, mesh.count);
     }
 
+    /// For what has moved since, or may have.
+    void recallStaticPlaces();
     void truncate(size_t recordCount, size_t triangleCount);
-    void gatherSceneGeometry(const Surroundings& world, const SweptVolume& volume, PhShapesType shapesType);
+    void gatherStaticShapes(const Surroundings& world, const SweptVolume& volume);
+    void gatherDynamicShapes(const Surroundings& world, const SweptVolume& volume);
     void gatherOtherControllers(const Surroundings& world);
+    /// Of what is not near, only the place counts.
+    void addRecord(PhShape& shape, bool isNear);
     void addShape(PhShape& shape);
     void addHull(const PhConvexShape& convex);
     template <class MeshShape>
@@ -162,6 +170,8 @@ private:
 
     std::array<uint32_t, 3> cachedTriangles{};
 
+    PhBounds3 staticSight{};               ///< Where the places of all static shapes are known.
+    std::pmr::vector<Place> staticPlaces;  ///< They count only once one has moved.
     std::pmr::vector<Place> formerPlaces;
     std::pmr::vector<Place> heldPlaces;
 };

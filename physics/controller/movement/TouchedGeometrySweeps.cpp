@@ -126,7 +126,8 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
                                  FunctionRef<bool(const PhShape&)> isAboard) {
     heldNews = staticNews;
     bool hasCompany = false;
-    for (const Record& record : std::span(records).first(shapeRecords)) {
+    for (size_t i = 0; i < shapeRecords; ++i) {
+        const Record& record = records[i];
         const auto former = std::ranges::find(formerPlaces, record.place.obstacle, &Place::obstacle);
         const PhVec3 itsWay = former != formerPlaces.end() ? former->carry(volume.position, record.place) : PhVec3();
         const SweepPath path = SweepPath::fromMotion(way - itsWay);
@@ -138,7 +139,8 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
             continue;
         }
         if (isStoppedByCharacters(record.shape)) continue;
-        if (former == formerPlaces.end() && isAboard(*record.shape)) continue;
+        const bool isKnown = former != formerPlaces.end() || (i < staticRecords && !staticNews);
+        if (!isKnown && isAboard(*record.shape)) continue;
         // Seen from the obstacle, which may come towards the volume.
         SweptVolume start = volume;
         start.position = start.position + itsWay;

@@ -213,6 +213,23 @@ TEST_F(MovingWorldTest, AWallDoesNotPassACharacterThatIsPutALittleAside) {
     }
 }
 
+TEST_F(MovingWorldTest, IsStruckByWhatStoodStillUntilItCameBy) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        for (const Drive driven : kDrives) {
+            PhActor& hammer = addMover(driven, {{-5, 0.2f, 4}, {-2, 1.5f, 6}});
+            PhController& character = addCharacter(kind, {0, 1, -4});
+            walk(character, {0, -0.05f, 0.1f}, 90);
+            drive(hammer, driven, kAxisX * 2.5f);
+            character.move({0, -0.05f, 0.05f});
+            EXPECT_GE(positionOf(character).x - hammer.getGlobalPosition().x, 1.899f)
+                << "kind " << static_cast<int>(kind) << ", drive " << static_cast<int>(driven);
+            manager->releaseController(character);
+            scene->releaseActor(hammer);
+        }
+    }
+}
+
 TEST_F(MovingWorldTest, ABoulderDrivesACharacterAlongTheWallOfItsCorridor) {
     addFloor();
     addBlock({{-3, 0, -20}, {-1.6f, 3, 20}});
