@@ -428,7 +428,7 @@ bool MendWidth(litehtml::element& box) {
     const int missing = isAsWideAsText && !box.is_replaced() ? LineGauge::Measure(box) : 0;
     if (missing == 0) return false;
     litehtml::element::ptr outer = box.parent();
-    while (outer->get_display() == litehtml::display_inline) outer = outer->parent();
+    while (outer->parent() && outer->get_display() == litehtml::display_inline) outer = outer->parent();
     // A text that fills the room there is breaks anyway.
     if (box.width() + missing > outer->get_position().width) return false;
     const bool isWhole = GetStyle(box, "box-sizing") == "border-box";
@@ -564,7 +564,7 @@ void LayOutCells(litehtml::document& document, const std::vector<CellPicture>& p
     document.render(pageWidth);
     for (const CellPicture& picture : pictures) {
         litehtml::element::ptr box = picture.element->parent();
-        while (box->is_inline_box()) box = box->parent();
+        while (box->parent() && box->is_inline_box()) box = box->parent();
         setWidth(picture, RoundToInt(picture.share * box->get_position().width));
     }
     if (!pictures.empty()) document.render(pageWidth);

@@ -283,6 +283,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p><i>a <b>b</b></i><b>c d</b>",
          "<style>p { float: right; width: 200px; text-align: right } b { padding: 0 9px }</style><p><i>a "
          "<b>b</b></i><b>c d</b>"},
+        {"<style>html, body { display: inline }</style><p style='float: left; margin: 0'><b style='padding: 0 9px'>a "
+         "b</b>",
+         "<style>html, body { display: inline }</style><p style='float: left; margin: 0; width: 99px'><b "
+         "style='padding: 0 9px'>a "
+         "b</b>"},
         {"<div style='width: 80px'><div style='float: left'><b style='padding: 0 18px'>a</b> a a a a a a a "
          "a</div></div>",
          "<div style='width: 80px'><b style='padding: 0 18px'>a</b> a a a a a a a a</div>"},
