@@ -955,20 +955,27 @@ TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
 
 TEST_F(Mechanics, AFigureThatAScriptKeepsUprightLooksWhereItLookedAndTurnsOnItsSpot) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.6f, .staticFriction = 0.6f});
-    for (const float halfWidth : {0.3f, 0.4f}) {
+    for (const float halfWidth : {0.1f, 0.3f, 0.4f}) {
         for (const float turn : {0.0f, 0.01f}) {
             SCOPED_TRACE(testing::Message() << halfWidth << ' ' << turn);
-            PhActor& figure = addBody({0, 0.85f, 0}, PhBoxShapeDesc({halfWidth, 0.9f, halfWidth}), {.mass = 70});
+            PhActor& tram = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({20, 0.5f, 5}));
+            PhActor& figure = addBody({0, 1.85f, 0}, PhBoxShapeDesc({halfWidth, 0.9f, halfWidth}), {.mass = 70});
             float heading = 0;
+            float spin = 0;
+            float way = 0;
             for (int step = 0; step < 200; ++step) {
+                tram.setGlobalPosition({way += 0.0004f * std::max(step - 100, 0), 0.5f, 0});
                 figure.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, heading + turn)));
                 run(1);
                 const PhVec3 ahead = figure.getGlobalOrientation().column(0);
                 heading = std::atan2(-ahead.z, ahead.x);
+                spin = std::max(spin, std::abs(figure.getAngularVelocity().y));
             }
             EXPECT_NEAR(heading, 200 * turn, 0.05f);
-            EXPECT_THAT(figure.getGlobalPosition(), IsNear({0, 0.85f, 0}, 0.005f));
+            EXPECT_LT(spin, 0.3f);
+            EXPECT_THAT(figure.getGlobalPosition() - kAxisX * way, IsNear({0, 1.85f, 0}, 0.005f));
             scene->releaseActor(figure);
+            scene->releaseActor(tram);
         }
     }
 }
