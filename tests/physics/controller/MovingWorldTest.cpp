@@ -221,6 +221,7 @@ TEST_F(MovingWorldTest, IsStruckByWhatStoodStillUntilItCameBy) {
             PhController& character = addCharacter(kind, {0, 1, -4});
             walk(character, {0, -0.05f, 0.1f}, 90);
             drive(hammer, driven, kAxisX * 2.5f);
+            character.move({}, kAllGroups, 0.001f, -1);  // Only tried.
             character.move({0, -0.05f, 0.05f});
             EXPECT_GE(positionOf(character).x - hammer.getGlobalPosition().x, 1.899f)
                 << "kind " << static_cast<int>(kind) << ", drive " << static_cast<int>(driven);
@@ -376,6 +377,22 @@ TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedMissesNeitherALiftNorNewGround) {
     character.move({}, kAllGroups, 0.001f, -1);
     character.move({});
     EXPECT_NEAR(positionOf(character).y, 1.5f, 0.002f);
+}
+
+TEST_F(MovingWorldTest, RidesOnWhileItJumpsOnADeckButNotThroughAWallThatStands) {
+    const auto isAboard = [](const PhShape&) { return true; };
+    addBlock({{1.5f, 0, -3}, {1.7f, 5, 3}});
+    for (const Drive driven : kDrives) {
+        PhActor& deck = addMover(driven, {{-3, -1, -3}, {3, 0, 3}});
+        PhController& character = addCharacter(kCapsule, {0, 2.5f, 0});
+        character.move({});
+        for (const bool isFree : {true, false}) {
+            drive(deck, driven, kAxisX * 0.8f);
+            EXPECT_EQ(character.rideAlong(kAxisX * 0.8f, isAboard), isFree) << "drive " << static_cast<int>(driven);
+        }
+        manager->releaseController(character);
+        scene->releaseActor(deck);
+    }
 }
 
 TEST_F(MovingWorldTest, IsNotCarriedTwiceNorThrownByWhatJumpsPastIt) {
