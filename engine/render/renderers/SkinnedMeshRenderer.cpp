@@ -1,6 +1,7 @@
 #include "engine/render/renderers/SkinnedMeshRenderer.h"
 
 #include "base/Log.h"
+#include "engine/graphics/device/GfxDevice.h"
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/Skinning.h"
 #include "engine/object/DefineTransfer.h"
@@ -18,6 +19,19 @@ List<SkinnedMeshRenderer> gSkinList;
 
 AABB ScaleBounds(const AABB& bounds, const Vector3f& scale) {
     return bounds.Transform3x3(Matrix3x3f().SetScale(scale));
+}
+
+void NormalizeNormals(VBO& buffer) {
+    const VertexChannelMask channels = buffer.GetChannelMask();
+    if (!(channels & ChannelBit(kChannelNormal))) return;
+    const size_t stride = GetVertexByteSize(channels);
+    const int count = static_cast<int>(buffer.GetVertexData().size() / stride);
+    const std::span<uint8_t> bytes = buffer.MapVertexStreams(channels, count);
+    for (size_t i = GetChannelOffset(channels, kChannelNormal); i < bytes.size(); i += stride) {
+        Vector3f& normal = reinterpret_cast<Vector3f&>(bytes[i]);
+        normal = NormalizeSafe(normal);
+    }
+    buffer.UnmapVertexStreams();
 }
 
 }  // namespace
@@ -192,6 +206,8 @@ void SkinnedMeshRenderer::SkinNow(VertexChannelMask wanted) {
 void SkinnedMeshRenderer::Render(int subMeshIndex, const ChannelAssigns& bindings) {
     const VertexChannelMask wanted = bindings.GetSourceMask();
     if (m_IsPoseStale || m_IsMeshDirty || (wanted & ~m_RequestedChannels) != 0) SkinNow(wanted);
+    // GL normalises them for the light only, not where they choose what is mirrored.
+    if (GetGfxDevice().GetNormalTexGenUnits() != 0) NormalizeNormals(m_VertexBuffer);
     // A mesh without weights never reaches the buffer. After any other failure the buffer shows what it last held.
     if (m_CachedMesh.Get() && !m_IsMeshDirty)
         DrawMeshSubMesh(m_VertexBuffer, *m_CachedMesh.Get(), bindings, subMeshIndex);

@@ -169,6 +169,20 @@ TEST_F(SkinnedBar, IsLitByALampAtTheFarEndOfWhatHasGrown) {
     EXPECT_GT(Pixel(46, 32).r, 20);
 }
 
+TEST_F(SkinnedBar, MirrorsTheSameWhateverItsSize) {
+    mesh.SetNormals(std::vector(8, -Vector3f::kZAxis));
+    Material& chrome =
+        CreateMaterial("SetTexture [_Env] { combine texture }", "_Env (\"\", 2D) = \"white\" { TexGen SphereMap }");
+    chrome.SetTexture(FastPropertyName("_Env"), &CreateTexture(4, 1, {kBlue, kRed, kGreen, kWhite}));
+    renderer.SetMaterial(&chrome, 0);
+    root.SetLocalEulerAngles({0, 25, 0});
+    for (const float size : {1.0f, 3.0f, 0.3f}) {
+        root.SetLocalScale(Vector3f::kOne * size);
+        engine.RunFrames();
+        EXPECT_THAT(Pixel(33, 32), IsColor(kRed)) << size;
+    }
+}
+
 TEST_F(SkinnedBar, SurvivesWhateverHappensToItsMeshAndItsGameObject) {
     // Damaged data leaves a renderer without a game object.
     CreateObject<SkinnedMeshRenderer>().SetSkin(&mesh, {&root, &elbow});
