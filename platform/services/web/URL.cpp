@@ -22,6 +22,14 @@ std::string TrimBlanks(const std::string& text) {
     return start == std::string::npos ? std::string() : text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
 }
 
+std::string Unescape(const std::string& text) {
+    int length = 0;
+    char* plain = curl_easy_unescape(nullptr, text.c_str(), static_cast<int>(text.size()), &length);
+    std::string result(plain ? plain : "", length);
+    curl_free(plain);
+    return result;
+}
+
 /// What stands between "://" and the path.
 std::string_view FindAuthority(std::string_view url) {
     constexpr std::string_view kAfterScheme = "://";
@@ -41,8 +49,8 @@ URLWithCredentials SplitOffCredentials(std::string_view url) {
     const std::string_view credentials = authority.substr(0, at);
     const std::string_view user = credentials.substr(0, credentials.find(':'));
     const std::string_view password = credentials.substr(std::min(user.size() + 1, credentials.size()));
-    return {std::string(url).erase(start, at + 1), std::string(user.substr(0, kLongestCredential)),
-            std::string(password.substr(0, kLongestCredential))};
+    return {std::string(url).erase(start, at + 1), Unescape(std::string(user.substr(0, kLongestCredential))),
+            Unescape(std::string(password.substr(0, kLongestCredential)))};
 }
 
 std::string EscapeURL(std::string url) {

@@ -12,7 +12,7 @@ struct URLWithCredentials {
     std::string password;
 };
 
-/// Only an "@" before the path makes what precedes it a user and a password.
+/// Only an "@" before the path makes what precedes it a user and a password. In these, "%2F" is a slash.
 URLWithCredentials SplitOffCredentials(std::string_view url);
 
 /// As servers take it, without blanks, and without accents after the path. What follows "file://" may be a plain path,

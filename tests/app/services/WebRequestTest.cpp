@@ -469,6 +469,8 @@ TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
     EXPECT_THAT(Fetch(url + "/disk"), HasSubstr("error: "));
     EXPECT_THAT(Fetch("http://ann:wrong@" + own.GetAddress()), HasSubstr("error: The server refused"));
     EXPECT_EQ(SplitOffCredentials("http://host:8080/a@b").user, "");
+    const URLWithCredentials escaped = SplitOffCredentials("http://ann%40home.example:50%%2F%23@host/50%25");
+    EXPECT_EQ(escaped.user + " " + escaped.password + " " + escaped.url, "ann@home.example 50%/# http://host/50%25");
 }
 
 TEST(WebRequest, ACertificateMustBeTrustedAndNameTheHost) {
