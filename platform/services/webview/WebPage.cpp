@@ -44,6 +44,8 @@ constexpr const char* kDefaultStyles = R"(
     sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
     hr { border-top: 1px solid #999; margin: 0.5em 0 }
     button { display: inline-block; box-sizing: border-box; text-align: center }
+    select, textarea { display: inline-block } option { display: block }
+    option:not(:first-child):not([selected]) { display: none }
     img { display: inline-block } img[align=left] { float: left } img[align=right] { float: right }
     br[clear] { clear: both } h1[align=center], h2[align=center], h3[align=center] { text-align: center }
     li > ul, li > ol { margin-top: 0; margin-bottom: 0 }

@@ -214,6 +214,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "red'>b</a></div>",
          "<a style='background: red; display: inline-block'>b</a>"},
         {"a<button style='padding: 9px'>b</button>", "a<b style='padding: 9px; display: inline-block'>b</b>"},
+        {"a<select style='padding: 9px'><option>b<option>c</select>",
+         "a<b style='padding: 9px; display: inline-block'>b</b>"},
         {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
          "<h2 style='text-align: center'>a</h2><img width=9 height=9 style='background: red; float: right'>b"
          "<br style='clear: both'>c"},
