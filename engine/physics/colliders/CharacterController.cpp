@@ -228,7 +228,12 @@ void CharacterController::FollowTransform() {
     if (m_HasWalked) m_CollisionFlags = flags;
     m_HasWalked |= hasRidden || m_Controller->getRawPosition() != start;
     const ph::PhVec3 lag = m_Controller->getRawPosition().toFloat() - m_Controller->getActor()->getGlobalPosition();
-    m_ActorPace = std::max(m_ActorPace, (lag - m_ActorLag).length() / GetTimeManager().GetDeltaTime());
+    float pace = (lag - m_ActorLag).length() / GetTimeManager().GetDeltaTime();
+    if (followsOwner && !IsJump(FromPhysics(lag))) {
+        // That took its owner longer than this frame. In steps longer than it is wide, it would miss triggers.
+        pace = std::min(pace, 2 * m_Made.radius / (kHaste * GetTimeManager().GetFixedDeltaTime()));
+    }
+    m_ActorPace = std::max(m_ActorPace, pace);
     m_ActorLag = lag;
 }
 

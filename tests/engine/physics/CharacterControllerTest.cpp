@@ -5,6 +5,7 @@
 #include "engine/physics/HingeJoint.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/time/TimeManager.h"
 #include "physics/api/PhScene.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 
@@ -404,22 +405,34 @@ TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
     EXPECT_THAT(unaware.witness.Take(), ElementsAre());
 }
 
-// Such as the finish of a race.
-TEST_F(CharacterControllerTest, TouchesNothingOnTheWayWhenItsOwnerIsPutBackToHisStart) {
+// Such as the finish of a race. But of a run, a bad link may bring some metres at once.
+TEST_F(CharacterControllerTest, TouchesWhatItsOwnerRanThroughButNothingOnTheWayBackToHisStart) {
     std::vector<Thing> gates;
     for (int i = 1; i < 10; ++i) {
-        gates.push_back(AddTrigger("Gate", {static_cast<float>(i) + 1, 1, 0}, Motion::kStatic));
-        gates.back().transform.SetLocalScale({0.1f, 1, 1});
+        gates.push_back(AddBlock({static_cast<float>(i) + 1, 1, 0}, {0.1f, 1, 1}));
+        gates.back().collider.SetTrigger(true);
     }
     Step(2);
-    for (const float x : {12.0f, 0.0f}) {
+    for (const auto& [x, touched] : {std::pair{12.0f, 0}, {0.0f, 0}, {3.7f, 3}, {7.3f, 3}, {11.2f, 3}}) {
         hero.transform.SetPosition({x, 1.08f, 0});
         character.FollowOwner();
         engine.RunFrames(10, 1.0 / 30);
         EXPECT_NEAR(hero.transform.GetPosition().x, x, 0.01f);
+        int entered = 0;
         for (const Thing& gate : gates)
-            EXPECT_THAT(gate.witness.Take(), ElementsAre()) << gate.transform.GetPosition().x;
+            entered += static_cast<int>(std::ranges::count(gate.witness.Take(), "OnTriggerEnter Hero"));
+        EXPECT_EQ(entered, touched) << x;
     }
+
+    GetTimeManager().SetTimeScale(0);
+    for (const float x : {8.0f, 5.0f, 2.5f, 0.0f}) {
+        hero.transform.SetPosition({x, 1.08f, 0});
+        character.FollowOwner();
+        engine.RunFrames(1);
+    }
+    GetTimeManager().SetTimeScale(1);
+    Step(2);
+    EXPECT_TRUE(GetPhysicsManager().RaycastAny({0, 5, 0}, {0, -1, 0}, 4, ~0u)) << "at once after a pause";
 }
 
 TEST_F(CharacterControllerTest, HardlyKicksWhatRollsAgainstItFasterThanItWalks) {
