@@ -47,7 +47,7 @@ public:
             return std::max(std::abs(m_Samples[frame * m_Channels]), std::abs(m_Samples[(frame + 1) * m_Channels - 1]));
         };
         size_t quietest = 0;
-        for (size_t frame = 1; frame < std::min(m_Length, ToSamples(0.02f)); ++frame) {
+        for (size_t frame = 1; frame < std::min(m_Length, ToSamples(0.01f)); ++frame) {
             if (getLevel(frame) < getLevel(quietest)) quietest = frame;
         }
         std::ranges::rotate(m_Samples, m_Samples.begin() + static_cast<std::ptrdiff_t>(quietest * m_Channels));
@@ -182,6 +182,8 @@ SynthesizedSound SynthesizeSound(const SourceNode& recipe) {
     for (const SourceNode& voice : voices) PlayVoice(voice, recipe.Number("step", length), tape, soft);
     soft.BeginQuietly();
     tape.Add(soft);
+    const auto isStruck = [](const SourceNode& voice) { return voice.Find("decay").has_value(); };
+    if (std::ranges::none_of(voices, isStruck)) tape.BeginQuietly();
     return std::move(tape).Finish(Clamp01(recipe["peak"].Number()));
 }
 
