@@ -146,6 +146,10 @@ bool MovieReader::MayBringSound() const {
     return m_Audio && !m_IsAtEnd && m_KeptPictures.size() < kMostKeptPictures;
 }
 
+bool MovieReader::IsOfUnknownSize() const {
+    return m_File->pb && avio_size(m_File->pb) < 0;
+}
+
 bool MovieReader::ReadPacket() {
     const bool hasRoom = m_Sink.hasRoomForFrames();
     if (hasRoom && !m_KeptPictures.empty()) {
@@ -157,7 +161,7 @@ bool MovieReader::ReadPacket() {
     if (!m_IsAtEnd) {
         Handle<AVPacket> packet = Own<av_packet_free>(av_packet_alloc());
         const int result = av_read_frame(m_File.get(), packet.get());
-        m_IsAtEnd = result == AVERROR_EOF;
+        m_IsAtEnd = result == AVERROR_EOF || (result == AVERROR(EIO) && IsOfUnknownSize());
         if (!m_IsAtEnd) {
             Check(result);
             const bool isPicture = m_Video && packet->stream_index == m_Video->stream.index;

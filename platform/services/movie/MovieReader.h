@@ -64,6 +64,8 @@ private:
     std::unique_ptr<Track> OpenTrack(int mediaType) const;
     void DecodePacket(const AVPacket& packet);
     void NoteTimes(const AVPacket& packet);
+    /// Some servers do not say how much they send. libav then takes the end of it for an error.
+    bool IsOfUnknownSize() const;
     /// A null packet drains the decoder.
     void Decode(Track& track, const AVPacket* packet);
     bool HasDecoded() const;

@@ -193,6 +193,12 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
         client.Respond("#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nfile://" + m_Path + "\n#EXT-X-ENDLIST\n");
     });
     EXPECT_TRUE(play(spy.GetURL("/list.m3u8"))) << "a list from the web may not name files on the disk";
+    const TestServer terse([&](TestServer::Client& client) {
+        const size_t size = m_Bytes.size() / (client.ReadRequest().starts_with("GET /cut") ? 2 : 1);
+        client.Write("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + m_Bytes.substr(0, size));
+    });
+    EXPECT_FALSE(play(terse.GetURL())) << "nobody has said how long it is";
+    EXPECT_TRUE(play(terse.GetURL("/cut")));
     EXPECT_TRUE(play(m_Folder.Write("text.mkv", "no movie")));
     EXPECT_TRUE(play(m_Folder.Write("cut.mkv", m_Bytes.substr(0, m_Bytes.size() / 2))));
 
