@@ -34,7 +34,7 @@ namespace VexilEngine
         /// other pitch leaves that start where it was. Below 0 they go backwards, and Play starts at the clip's end; but
         /// one with "stream: 1" stands still.
         /// To jump five seconds back in a recording, set the volume to 0 and the pitch to -10 for half a second. If that
-        /// takes it past its beginning, it has ended: Play it again.
+        /// takes it past its beginning, it has ended: Play it again. A level can set no more than 3.
         /// </summary>
         public extern float pitch
         {
