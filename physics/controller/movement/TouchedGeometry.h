@@ -77,8 +77,9 @@ public:
     using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 
-    /// Whether known shapes have gone more or less that way, and no other is in it but loose bodies. The next move
-    /// starts from where they would have been taken by just that, so that only what they did besides pushes the volume.
+    /// Whether known shapes have gone more or less that way, and no other is in it but loose bodies and what moves on
+    /// board. The next move starts from where all on board would have been taken by just that, so that only what they
+    /// did besides pushes the volume.
     bool takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
                     FunctionRef<bool(const PhShape&)> isAboard);
 

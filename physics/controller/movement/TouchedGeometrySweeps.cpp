@@ -131,16 +131,18 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
         const auto former = std::ranges::find(formerPlaces, record.place.obstacle, &Place::obstacle);
         const PhVec3 itsWay = former != formerPlaces.end() ? former->carry(volume.position, record.place) : PhVec3();
         const SweepPath path = SweepPath::fromMotion(way - itsWay);
-        if (path.length < way.length() / 2) {
-            hasCompany = true;
+        const bool goesAlong = path.length < way.length() / 2;
+        const bool isKnown = former != formerPlaces.end();
+        const bool stands = isKnown ? former->pose == record.place.pose : i < staticRecords && !staticNews;
+        if (goesAlong || (!stands && isAboard(*record.shape))) {
+            hasCompany |= goesAlong;
+            if (!isKnown) continue;
             Place place = *former;
             place.pose.t += way;
             holdPlace(place);
             continue;
         }
         if (isStoppedByCharacters(record.shape)) continue;
-        const bool isKnown = former != formerPlaces.end() || (i < staticRecords && !staticNews);
-        if (!isKnown && isAboard(*record.shape)) continue;
         // Seen from the obstacle, which may come towards the volume.
         SweptVolume start = volume;
         start.position = start.position + itsWay;

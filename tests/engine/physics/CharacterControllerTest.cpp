@@ -285,6 +285,27 @@ TEST_F(CharacterControllerTest, APassengerStaysInAClosedCoachDuringALongFrame) {
     }
 }
 
+TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheWallStaysInATurningShip) {
+    Transform& ship = *engine.CreateGameObject("Ship").FindComponent<Transform>();
+    const auto addPart = [&](const Vector3f& center, const Vector3f& size) -> Transform& {
+        Transform& part = Add<BoxCollider>("Part", center, Motion::kStatic, &ship).transform;
+        part.SetLocalScale(size);
+        return part;
+    };
+    addPart({0, -0.5f, 0}, {12, 1, 8});
+    addPart({0, 2, 4.5f}, {12, 4, 1});
+    Transform& piston = addPart({0, 1.2f, 0}, {2, 2, 2});
+    Transform& passenger = Add<CharacterController>("Passenger", {0.3f, 1.08f, 2}, Motion::kStatic, &ship).transform;
+    for (float time = 0; time < 4; time += 0.02f) {
+        ship.SetRotation(AngleAxis(time, Vector3f(0, 1, 0)));
+        piston.SetLocalPosition({0, 1.2f, 3 * std::sin(2 * time)});
+        passenger.SetLocalPosition(passenger.GetLocalPosition() - Vector3f(0, 0.1f, 0));
+        engine.RunFrames(1);
+    }
+    EXPECT_NEAR(passenger.GetLocalPosition().y, 1.08f, 0.02f);
+    EXPECT_LT(passenger.GetLocalPosition().z, 3.6f);
+}
+
 TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
     constexpr float kFrame = 1.0f / 30;
     for (const auto& [isBody, fastest] : {std::pair{false, 0.06f}, {false, 0.2f}, {true, 0.2f}}) {
