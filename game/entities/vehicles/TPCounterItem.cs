@@ -109,8 +109,6 @@ public abstract class TPCounterItem : TPActor
     /// Something has touched it while the hero is aboard.
     protected abstract void TakeHit(Collider other);
 
-    protected virtual void OnBoarded() { }
-
     /// A push or a stall has begun or ended.
     protected virtual void OnJolted() { }
 
@@ -175,7 +173,6 @@ public abstract class TPCounterItem : TPActor
         TPHud.StartNotice(TPNotice.Boarded, 2.5f);
         TPHud.SlidePanels(Layout);
         TPScoreReporter.CountRide();
-        OnBoarded();
     }
 
     void Occupy()

@@ -82,6 +82,7 @@ public class TPCounterItemA : TPCounterItem
         {
             driver.transform.rotation = cachedTransform.rotation;
             PlayBodyAnimation(TPSkimmerMotion.Cruise);
+            StartCoroutine(nameof(SurvivalReport));
             return;
         }
         StopCoroutine(nameof(SurvivalReport));
@@ -96,8 +97,6 @@ public class TPCounterItemA : TPCounterItem
     }
 
     protected override void OnJolted() => RecallDriver();
-
-    protected override void OnBoarded() => StartCoroutine(nameof(SurvivalReport));
 
     /// While boosting it shrugs most things off.
     protected override void TakeHit(Collider other)

@@ -78,6 +78,19 @@ public class AchievementTests : StageTest
         yield return Until(() => announcement.text == "", 4, "the announcement goes");
     }
 
+    public IEnumerator ARideThatGoesOnAfterABreakCanStillBecomeALongOne()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return StartCoroutine(Mount(TPGameState.counterItemA));
+        yield return SuspendAndResume();
+        yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
+        Find<TPStageDirector>().StopAllCoroutines();
+        Time.timeScale = FastForward;
+        yield return Seconds(91);
+        Time.timeScale = 1;
+        CheckAwards(LongRide);
+    }
+
     public IEnumerator EachPassUnlocksOneTierOfAFamilyAndTheTiersAreKept()
     {
         PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Mites), 5000000);
