@@ -162,9 +162,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     if (auto* body = isFirst ? observed->FindComponent<Rigidbody>() : nullptr) body->RemakeJointsOfCalls();
     m_RestingPlace.Note(*observed, info.timeStamp);
     // The place of what it carries is told next, and counts from where the clip has it.
-    if (auto* animation = isFirst ? ObjectCast<Animation>(observed) : nullptr) {
-        animation->UpdateAnimation(GetTimeManager().GetTime());
-    }
+    if (auto* animation = ObjectCast<Animation>(observed)) animation->UpdateAnimation(GetTimeManager().GetTime());
 }
 
 void NetworkView::ReturnToRestingPlace() {

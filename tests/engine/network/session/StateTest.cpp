@@ -776,7 +776,8 @@ TEST_F(State, OfACarrierComesBeforeThatOfWhatItCarries) {
 }
 
 // A clip moves the ferry, whose view was made after that of the crate.
-TEST_F(State, WhoeverEntersALevelByHimselfFindsTheCargoOnItsFerry) {
+TEST_F(State, WhoeverEntersALevelByHimselfFindsTheCargoOnItsFerryWhereItStays) {
+    StepAnimationsIn(engine);
     Remote& server = JoinServer();
     server.Send(Fields().Byte(128).View(NetworkViewID::Scene(3)).Bits("1").Changes({1, 1}));
     server.Send(Fields().Byte(128).View(kServers).Changes({30, 2, kSame, kSame, kSame, kSame, 1}).Bits("000000"));
@@ -793,6 +794,14 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsTheCargoOnItsFerry) {
     Run();
     EXPECT_EQ(GetX(ferry), 30);
     EXPECT_NEAR(GetX(crate), 30, 0.01f);
+
+    // The ferry sets off anew.
+    server.Send(Fields().Byte(127).View(NetworkViewID::Scene(3)).Bits("1").Changes({kSame, 0.5f}));
+    server.Send(
+        Fields().Byte(127).View(kServers).Changes({15, kSame, kSame, kSame, kSame, kSame, kSame}).Bits("000000"));
+    Run();
+    EXPECT_NEAR(GetX(ferry), 18, 3);
+    EXPECT_NEAR(GetX(crate), GetX(ferry), 0.01f);
 }
 
 // He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
