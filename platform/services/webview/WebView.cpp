@@ -45,7 +45,10 @@ void WebView::Poll() {
     const std::unique_ptr request = std::move(m_Request);
     const ConnectionDelegate& received = request->received;
     if (received.error.empty()) {
+        const std::string anchor = m_Address.substr(FindAnchor(m_Address));
         m_Address = request->connection.GetResponseURL();
+        // Whoever sends the reader on mostly leaves the place to him.
+        if (FindAnchor(m_Address) == m_Address.size()) m_Address += anchor;
         const std::string_view bytes(reinterpret_cast<const char*>(received.data.data()), received.data.size());
         const std::string page = MakePage(bytes, request->connection.GetContentType(), m_Address);
         const std::string forwarding = FindForwarding(page);

@@ -373,6 +373,7 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
         if (request.starts_with("GET /green.png")) return client.Respond(MakeGreenDot());
         if (request.starts_with("GET /old/"))
             return client.Respond("<meta http-equiv=\"refresh\" content=\"0; URL='../page'\">");
+        if (request.starts_with("GET /moved")) return client.Respond("", "302 Found", "Location: /page\r\n");
         if (request.starts_with("GET /ring"))
             return client.Respond("<meta content='1;url=ring" + std::to_string(++rings) + "' http-equiv=refresh>");
         ++requests;
@@ -387,7 +388,7 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     WaitForPage();
     EXPECT_THAT(GetShownColor(100, 100), IsNearColor(136, 119, 0)) << "tiled and tinted";
     for (const bool isNew : {false, true}) {
-        isNew ? m_Controller.Load(server.GetURL("/page#deep")) : m_App.Tap({160, 480 - 40});
+        isNew ? m_Controller.Load(server.GetURL("/moved#deep")) : m_App.Tap({160, 480 - 40});
         WaitForPage();
         EXPECT_THAT(GetShownColor(300, 20), IsNearColor(0, 0, 255)) << isNew;
         EXPECT_EQ(requests, isNew ? 2 : 1);
