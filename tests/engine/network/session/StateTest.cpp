@@ -622,9 +622,9 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
         EXPECT_LT(Magnitude(hero.FindComponent<Transform>()->GetPosition() - end), 1e-3f) << goal.x << ' ' << goal.y;
     }
 
-    // In no frame is he seen inside of what stops him.
+    // In no frame is he seen inside of what stops him, nor when he tries again after a second.
     send(3.9f, 0);
-    for (int frame = 0; frame < 20; ++frame) {
+    for (int frame = 0; frame < 150; ++frame) {
         Run(10);
         EXPECT_GT(GetX(hero), 4.07f) << frame;
     }
