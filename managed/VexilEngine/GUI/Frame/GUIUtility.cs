@@ -124,9 +124,10 @@ namespace VexilEngine
             GUI.tooltip = "";
             GUI.ResetState();
             GUIClip.Begin(current, current.type);
-            SelectIDList(idList, instanceID, isWindow: false, resetFocusList: current.type == EventType.Layout);
+            SelectIDList(idList);
+            GUILayoutUtility.SelectScript(idList);
             if (useGUILayout)
-                GUILayoutUtility.Begin(instanceID);
+                GUILayoutUtility.RestartOnLayoutEvent();
             GUI.changed = false;
         }
 
@@ -158,14 +159,11 @@ namespace VexilEngine
             return exception is ExitGUIException || exception?.InnerException is ExitGUIException;
         }
 
-        /// <summary>
-        /// Draws IDs from the start of the list, and switches to the layout of that script or window.
-        /// </summary>
-        internal static void SelectIDList(IDList idList, int instanceID, bool isWindow, bool resetFocusList)
+        /// <summary>Draws IDs from the start of the list.</summary>
+        internal static void SelectIDList(IDList idList)
         {
             currentIDList = idList;
-            GUILayoutUtility.SelectCache(instanceID, isWindow);
-            idList.Reset(resetFocusList);
+            idList.Reset(resetFocusList: Event.current.type == EventType.Layout);
         }
 
         [MethodImpl(InternalCall)]

@@ -14,6 +14,9 @@ namespace VexilEngine
         /// <summary>The controls that accept the keyboard focus, collected during a key-down event.</summary>
         public readonly List<int> focusableIDs = new List<int>();
 
+        /// <summary>The script's layout, which goes with it.</summary>
+        public readonly GUILayoutUtility.LayoutCache layout = new GUILayoutUtility.LayoutCache();
+
         // The engine sets it, and clears it when the script is destroyed.
         private IntPtr m_NativePtr;
 

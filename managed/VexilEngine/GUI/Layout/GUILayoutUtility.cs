@@ -11,31 +11,30 @@ namespace VexilEngine
         /// <summary>The style of entries that are only space.</summary>
         public static readonly GUIStyle spacerStyle = new GUIStyle { stretchWidth = false };
 
-        private static readonly Dictionary<int, LayoutCache> scriptCaches = new Dictionary<int, LayoutCache>();
         private static readonly Dictionary<int, LayoutCache> windowCaches = new Dictionary<int, LayoutCache>();
 
         public static LayoutCache current { get; private set; }
 
         private static bool isLayoutEvent => Event.current.type == EventType.Layout;
 
-        public static void SelectCache(int id, bool isWindow)
+        public static void SelectWindow(int id)
         {
-            Dictionary<int, LayoutCache> caches = isWindow ? windowCaches : scriptCaches;
-            if (!caches.TryGetValue(id, out LayoutCache cache))
-                caches[id] = cache = new LayoutCache();
+            if (!windowCaches.TryGetValue(id, out LayoutCache cache))
+                windowCaches[id] = cache = new LayoutCache();
             current = cache;
         }
 
-        public static void Begin(int instanceID)
+        public static void SelectScript(IDList idList) => current = idList.layout;
+
+        public static void RestartOnLayoutEvent()
         {
-            SelectCache(instanceID, isWindow: false);
             if (isLayoutEvent)
                 current.Restart();
         }
 
         public static void BeginWindow(int windowID, GUIStyle style, GUILayoutOption[] options)
         {
-            SelectCache(windowID, isWindow: true);
+            SelectWindow(windowID);
             if (!isLayoutEvent)
                 return;
 

@@ -70,7 +70,8 @@ namespace VexilEngine
         /// <summary>Runs the window's function for the current event, with IDs from the given list.</summary>
         public void Do(IDList idList)
         {
-            GUIUtility.SelectIDList(idList, id, isWindow: true, resetFocusList: Event.current.type == EventType.Layout);
+            GUIUtility.SelectIDList(idList);
+            GUILayoutUtility.SelectWindow(id);
             currentWindow = this;
             GUIClip.Push(rect);
             GUIStyle.showKeyboardFocus = GUI.focusedWindow == id;

@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using System.Collections.Generic;
 using VexilEngine;
@@ -74,6 +75,22 @@ public class LayoutTests : GUITest
         });
         Check.Equal(new Rect(5, 6, 50, 50), imposed);
         Check.Equal(new Rect(5, 6, 80, 20), free);
+    }
+
+    public IEnumerator ScriptsThatAreGoneLeaveNoLayoutBehind()
+    {
+        long before = 0;
+        for (int wave = 0; wave < 12; wave++)
+        {
+            if (wave == 2)
+                before = GC.GetTotalMemory(true);
+            Transform foes = new GameObject("foes").transform;
+            for (int i = 0; i < 100; i++)
+                Spawn<GUIScript>(foes).gui = () => { };
+            yield return Frame();
+            DestroyImmediate(foes.gameObject);
+        }
+        Check.True(GC.GetTotalMemory(true) - before < 200000);
     }
 
     private static GUILayoutEntry Entry(float width, float height, int margin = 0) =>
