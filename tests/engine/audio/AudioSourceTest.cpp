@@ -526,6 +526,11 @@ TEST_F(AudioSourceTest, ALowpassOnEitherEndCutsAHighToneUnlessItIsBypassed) {
         source.SetBypassEffects(false);
         filter.SetEnabled(false);
         EXPECT_FALSE(isDull());
+        filter.ReleaseDSP();
+        listener.ApplyFilters();
+        source.Stop();
+        source.Play();
+        EXPECT_FALSE(isDull()) << "though its effect was made while it was disabled";
         filter.SetEnabled(true);
         EXPECT_TRUE(isDull());
         source.Stop();

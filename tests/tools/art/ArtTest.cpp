@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <string_view>
 
 #include "base/math/Matrix4x4.h"
@@ -261,6 +262,15 @@ TEST(Sound, ALoopOfNotesDoesNotClickWhenItStarts) {
         const std::vector<float> samples = SynthesizeSound(SourceNode::Parse(recipe, "sound.yaml")).samples;
         EXPECT_NEAR(samples[0], 0, 0.05f) << voice;
     }
+}
+
+TEST(Sound, AKnockAtTheStartOfALoopIsNotCut) {
+    const std::vector<float> samples =
+        SynthesizeSound(SourceNode::Parse("{length: 1, loop: true, peak: 1, voices: [{wave: noise, decay: 0.003}, "
+                                          "{wave: sine, pitch: 70, volume: 0.1}]}",
+                                          "sound.yaml"))
+            .samples;
+    EXPECT_LT(std::ranges::max(std::span(samples).last(441)), 0.3f);
 }
 
 TEST(Sound, AStruckBellMellowsAsItDiesAway) {
