@@ -16,6 +16,9 @@ constexpr float kCoreShare = 0.5f;
 /// To get clear of several walls that stand at an angle.
 constexpr int kWayOutRounds = 8;
 
+/// The cosine between the normals of two walls from which on no way leads out between them but along both.
+constexpr float kParallelWalls = 0.99f;
+
 constexpr int kRoomTries = 3;
 /// How far a character steps aside for room, in diagonals of what it gains. From a very acute corner it would leap.
 constexpr float kFarthestAside = 2;
@@ -97,6 +100,12 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
             }
             return wayOut;
         });
+        // Between two that close on it there is none: it would leave one through the other.
+        if (std::ranges::any_of(
+                pushes, [&](const PhVec3& push) { return dot(wayOut.unit(), push.unit()) < -kParallelWalls; })) {
+            isBlocked = true;
+            break;
+        }
         // Other characters make way in turn, in their next moves.
         isBlocked = !pushes.empty() && sweepPass({.motion = wayOut,
                                                   .slot = Slot::kUp,

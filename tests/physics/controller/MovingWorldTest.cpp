@@ -181,6 +181,35 @@ TEST_F(MovingWorldTest, WalkersAreSweptAlongByWhatRushesAtThemAndStopWithIt) {
     }
 }
 
+TEST_F(MovingWorldTest, NobodyWalksOutThroughTheWallsOfATrapThatHasClosedOnHim) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        for (const Drive driven : kDrives) {
+            for (const float wish : {-0.04f, 0.04f}) {
+                SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", drive "
+                                                << static_cast<int>(driven) << ", wish " << wish);
+                PhActor& left = addMover(driven, {{-1.2f, 0.1f, -5}, {-1, 2, 5}});
+                PhActor& right = addMover(driven, {{1, 0.1f, -5}, {1.2f, 2, 5}});
+                PhController& character = addCharacter(kind, kAxisY);
+                character.move({});
+                const auto walk = [&] { character.move({wish, -0.05f, 0}); };
+                for (const float stride : {0.02f, -0.02f}) {
+                    for (int i = 0; i < 35; ++i) {
+                        drive(left, driven, kAxisX * stride);
+                        drive(right, driven, kAxisX * -stride);
+                        walk();
+                    }
+                    for (int i = 0; i < 35; ++i) walk();
+                }
+                EXPECT_LT(std::abs(positionOf(character).x), 0.51f);
+                manager->releaseController(character);
+                scene->releaseActor(left);
+                scene->releaseActor(right);
+            }
+        }
+    }
+}
+
 TEST_F(MovingWorldTest, AWallThatTakesThePlaceOfAnotherDoesNotSweepWhoStandsBetween) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
