@@ -107,6 +107,8 @@ struct Phrase {
             if (word == "|") continue;
             if (word == "-") {
                 for (Note& note : notes) note.steps += note.step + note.steps == steps;
+            } else if (word.front() == '+' || word.back() == '+') {
+                voice.Fail("'" + word + "' is no note: a chord has no spaces");
             } else if (word != ".") {
                 for (const std::string& name : SplitString(word, '+'))
                     notes.push_back({steps, 1, ParsePitch(name, voice)});
