@@ -301,6 +301,7 @@ TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheWallStaysI
         piston.SetLocalPosition({0, 1.2f, 3 * std::sin(2 * time)});
         passenger.SetLocalPosition(passenger.GetLocalPosition() - Vector3f(0, 0.1f, 0));
         engine.RunFrames(1);
+        if (time < 0.3f) ASSERT_GT(passenger.GetLocalPosition().z, piston.GetLocalPosition().z + 1.49f) << time;
     }
     EXPECT_NEAR(passenger.GetLocalPosition().y, 1.08f, 0.02f);
     EXPECT_LT(passenger.GetLocalPosition().z, 3.6f);

@@ -546,22 +546,25 @@ TEST_F(MovingWorldTest, ACableCarOfOneMeshTakesItAlongInEveryDirection) {
 TEST_F(MovingWorldTest, APloughPushesItAlongInItsAcuteCorner) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
-        PhActor* const blades[] = {&addKinematic({}, PhBoxShapeDesc({3, 1.4f, 0.2f})),
-                                   &addKinematic({}, PhBoxShapeDesc({3, 1.4f, 0.2f}))};
-        PhController& character = addCharacter(kind, {-12, 1, 0});
-        for (int i = 0; i < 150; ++i) {
-            const PhVec3 corner{-15 + 0.15f * i, 1.5f, 0};
-            for (const int side : {0, 1}) {
-                const float outward = side ? 1.0f : -1.0f;
-                const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, -outward * kPi / 6));
-                blades[side]->setGlobalPose({turn, corner + turn * PhVec3(3, 0, 0.2f * outward)});
+        for (const float halfAngle : {kPi / 6, kPi / 18}) {
+            PhActor* const blades[] = {&addKinematic({}, PhBoxShapeDesc({3, 1.4f, 0.2f})),
+                                       &addKinematic({}, PhBoxShapeDesc({3, 1.4f, 0.2f}))};
+            PhController& character = addCharacter(kind, {-11, 1, 0.1f});
+            for (int i = 0; i < 150; ++i) {
+                const PhVec3 corner{-15 + 0.15f * i, 1.5f, 0};
+                for (const int side : {0, 1}) {
+                    const float outward = side ? 1.0f : -1.0f;
+                    const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, -outward * halfAngle));
+                    blades[side]->setGlobalPose({turn, corner + turn * PhVec3(3, 0, 0.2f * outward)});
+                }
+                character.move({0, -0.05f, 0.03f});
+                const PhVec3 place = positionOf(character) - corner;
+                ASSERT_LT(std::abs(place.z), std::tan(halfAngle) * place.x - 0.4f)
+                    << "kind " << static_cast<int>(kind) << ", " << halfAngle << ", " << i;
             }
-            character.move({0, -0.05f, 0});
-            const PhVec3 place = positionOf(character) - corner;
-            ASSERT_LT(std::abs(place.z), 0.577f * place.x - 0.4f) << "kind " << static_cast<int>(kind) << ", " << i;
+            manager->releaseController(character);
+            for (PhActor* blade : blades) scene->releaseActor(*blade);
         }
-        manager->releaseController(character);
-        for (PhActor* blade : blades) scene->releaseActor(*blade);
     }
 }
 
