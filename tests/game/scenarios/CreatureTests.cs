@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using VexilEngine;
 using static TPStageDirector;
@@ -149,6 +150,9 @@ public class CreatureTests : StageTest
             Note(TPHud.NoticeShowing ? (object)(TPNotice)TPHud.noticeKind : "none");
         }
         CheckNotes("none GaugeHalf none GaugeLow GaugeCritical none GaugeHalf");
+
+        yield return QuietGame(TPGameMode.Easy);
+        Check.True(Array.TrueForAll(TPGameState.gaugeNotices, isDue => isDue), "the next game gives every notice again");
     }
 
     public IEnumerator AWardenChasesNearItsPostGoesBackAndReelsFromEveryEighthBullet()

@@ -182,9 +182,9 @@ public class DirectorTests : StageTest
     public IEnumerator EachTrackPlaysItsOwnSources()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TPMusicTrack[] tracks = { TPMusicTrack.Vehicle, TPMusicTrack.Stage, TPMusicTrack.Tutorial, TPMusicTrack.Ending,
-                                  TPMusicTrack.GameOver };
-        string[] expected = { "3 4", "1", "2", "2 5", "5" };
+        TPMusicTrack[] tracks = { TPMusicTrack.Tutorial, TPMusicTrack.Vehicle, TPMusicTrack.Stage,
+                                  TPMusicTrack.Tutorial, TPMusicTrack.Ending, TPMusicTrack.GameOver };
+        string[] expected = { "2", "3 4", "1", "2", "2 5", "5" };
         for (int i = 0; i < tracks.Length; i++)
         {
             TPMusicPlayer.Play(tracks[i]);
