@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
 #include <numeric>
 #include <span>
 #include <string_view>
@@ -326,6 +327,22 @@ TEST(Sound, NoNoteIsLostBehindTheEnd) {
                                               "sound.yaml"));
         },
         ThrowsMessage<SourceError>(HasSubstr("a chord has no spaces")));
+}
+
+TEST(Sound, AHighpassHalvesWhatLiesTwoOctavesBelowIt) {
+    const std::vector<float> samples =
+        SynthesizeSound(SourceNode::Parse("{length: 1, loop: true, peak: 1, voices: [{wave: sine, pitch: 100, "
+                                          "highpass: 400}, {wave: sine, pitch: 5000}]}",
+                                          "sound.yaml"))
+            .samples;
+    const auto getLevel = [&](double hertz) {
+        std::complex<double> sum;
+        for (size_t i = 0; i < samples.size(); ++i) {
+            sum += double{samples[i]} * std::polar(1.0, 2 * kPi * hertz * static_cast<double>(i) / kSoundSampleRate);
+        }
+        return std::abs(sum);
+    };
+    EXPECT_NEAR(getLevel(100) / getLevel(5000), 0.5, 0.05);
 }
 
 TEST(Sound, APannedVoiceEchoesFromTheOtherSide) {
