@@ -16,10 +16,8 @@ namespace {
 using Entry = LowConvexMeshCacheBlock::Entry;
 using Triangles = std::span<const CutTriangle>;
 
-// The next two are shares of the closeness.
-
-/// An edge this close to the solid counts as passing through it, so that rounding cannot find a triangle cut at its
-/// very rim and the rim itself clear.
+/// An edge closer to the solid than this share of the closeness counts as passing through it, so that rounding cannot
+/// find a triangle cut at its very rim and the rim itself clear.
 constexpr float kRimMargin = 0.02f;
 /// The sine of the bend at which a seam becomes a ridge that can carry a solid.
 constexpr float kMinRidgeSine = 1e-3f;
