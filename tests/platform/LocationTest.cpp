@@ -14,19 +14,21 @@ bool PollUntil(const LocationService& service, LocationStatus status) {
 }
 
 TEST(Location, AFixIsKeptAlsoAfterTheServiceHasGone) {
-    std::binary_semaphore hangUp(0);
+    std::binary_semaphore mayGoOn(0);
     std::optional<TestServer> gpsd;
     gpsd.emplace([&](TestServer::Client& client) {
         client.Write("{\"class\":\"VERSION\",\"release\":\"3.22\"}\r\n");
         EXPECT_TRUE(client.ReadUntil("\n").starts_with("?WATCH="));
         client.Write(
             "noise\n"
+            R"({"class":"TPV","mode":3,"lat":3,"lon":4})"
+            "\n"
             R"({"class":"TPV","mode":3,"time":"2011-03-13T07:06:40.5Z","la)");
+        mayGoOn.acquire();
         client.Write(R"(t":46.5,"lon":-7.25,"altHAE":1390,"altMSL":1343.5,"epx":4,"epy":9,"epv":32})"
                      "\r\n"
                      R"({"class":"TPV","mode":1,"lat":1,"lon":2})"
                      "\n");
-        hangUp.acquire();
     });
     setenv("VEXIL_GPSD", gpsd->GetAddress().c_str(), true);
 
@@ -34,7 +36,7 @@ TEST(Location, AFixIsKeptAlsoAfterTheServiceHasGone) {
     service.Start();
     EXPECT_EQ(service.GetStatus(), LocationStatus::kNone);
     EXPECT_TRUE(PollUntil(service, LocationStatus::kLocated));
-    hangUp.release();
+    mayGoOn.release();
     EXPECT_TRUE(PollUntil(service, LocationStatus::kFailed));
 
     const auto [latitude, longitude, altitude, horizontal, vertical, timestamp] = service.GetLastLocation();

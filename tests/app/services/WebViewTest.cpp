@@ -103,9 +103,13 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
 
 TEST_F(WebViewTest, APageMaySetItsBaseMeasureInPointsAndClipWhatOverflows) {
     const TestServer server([](TestServer::Client& client) {
-        if (client.ReadRequest().starts_with("GET /styles/red.css"))
+        const std::string request = client.ReadRequest();
+        if (request.starts_with("GET /styles/red.css"))
             return client.Respond("p { margin: 0; height: 200px; background: #f00; text-transform: uppercase }");
+        if (request.starts_with("GET /styles/gone.css"))
+            return client.Respond("p { background: blue }", "404 Not Found");
         client.Respond(R"(<title>Clipped</title><base href=/styles/><link rel=stylesheet href=red.css>
+            <link rel=stylesheet href=gone.css>
             <body style='margin: 0'><div style='height: 30pt; overflow: hidden'><p>loud</p></div>)");
     });
     m_Controller.Load(server.GetURL("/site/index"));
