@@ -122,7 +122,9 @@ public partial class TPHud
     {
         TPPlayer.BeginProtection(TPProtection.Flare);
         itemSlotB.texture = flareActivePicture;
-        StartCoroutine(ItemBTimer());
+        // In Dusk the next hit may set off another before the time of the last is up.
+        StopCoroutine(nameof(ItemBTimer));
+        StartCoroutine(nameof(ItemBTimer));
         StartCoroutine(Throw(1.5f, 0.2f, TPStageObjects.ShowActorC));
     }
 

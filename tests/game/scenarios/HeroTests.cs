@@ -99,6 +99,10 @@ public class HeroTests : StageTest
         Check.Equal(3, TPGameState.lives);
         Check.Equal(0, biter.HitPoints, "the mite in view");
         Check.Equal(1, unseen.HitPoints, "the mite out of view");
+
+        Place(mites, Ahead(12));
+        yield return Until(() => TPGameState.itemBCount == 3, 1, "the next hit takes another at once");
+        yield return Throughout(() => Hud.itemSlotB.texture.name != "Flare4", 1, "the display does not lag behind");
     }
 
     public IEnumerator TheDomeSheltersHimForTwelveSeconds()
