@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "physics/dynamics/bodies/SimBodyAtom.h"
+#include "physics/dynamics/solver/rows/SimLock.h"
 #include "physics/dynamics/solver/rows/SimPatch.h"
 
 namespace ph {
@@ -45,6 +46,21 @@ Push pushOf(const SimRun& run) {
     return {pushes0 ? &side1 : &side0, direction, isAside, !isAside && along < 0};
 }
 
+/// What holds a body by this joint and heeds no impulse, as a crane or the world does. Null for any other run.
+const SimSolverSide* getHand(const SimRun& run) {
+    const auto& [side0, side1, threshold] = run.pair;
+    const bool isOfJoint = run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
+    if (!isOfJoint || side0.body->isMovable == side1.body->isMovable) return nullptr;
+    return side0.body->isMovable ? &side1 : &side0;
+}
+
+/// Which way a hand draws what it holds; nowhere if the lock only turns it.
+PhVec3 pullOf(const SimLock& lock) {
+    PhVec3 stray;
+    for (int i = 0; i < lock.count && !lock.isAngular; ++i) stray += lock.axes[i].direction * lock.axes[i].error;
+    return (lock.pair.side0.body->isMovable ? -stray : stray).unit();
+}
+
 /// Whether some of the directions are about opposite. The components of two that are differ in sign on some axis, and
 /// their product is a third or more.
 bool areOpposed(const PhBounds3& directions, const PhBounds3& others) {
@@ -57,19 +73,27 @@ bool areOpposed(const PhBounds3& directions, const PhBounds3& others) {
 }  // namespace
 
 void SimPushers::add(const SimRun& run, SimSolverBody& world) {
-    const bool isOfWorld = run.pair.side0.body == &world || run.pair.side1.body == &world;
-    // A door on its hinges holds against any push.
-    if (isOfWorld && run.kind == SimRowKind::kLock) find(world, 0).pushes = {PhVec3(-1), PhVec3(1)};
+    if (const SimSolverSide* hand = getHand(run)) {
+        if (run.kind != SimRowKind::kLock) return;  // A wheel is no hinge.
+        if (hand->body == &world) {
+            // A door on its hinges holds against any push.
+            find(world, 0).pushes = {PhVec3(-1), PhVec3(1)};
+        } else {
+            find(*hand->body, hand->atom->getPoseStamp()).pulls.include(pullOf(static_cast<const SimLock&>(run)));
+        }
+        return;
+    }
     const auto [side, direction, isAside, bears] = pushOf(run);
-    const bool isWorld = side && side->body == &world;
-    if (!isAside && (!bears || isWorld)) return;
+    if (!side) return;
+    const bool isWorld = side->body == &world;
     Pusher& pusher = find(*side->body, isWorld ? 0 : side->atom->getPoseStamp());
+    pusher.holds.include(direction);
     if (isAside) {
         pusher.pushes.include(direction);
         const SimSolverSide& pushed = side == &run.pair.side0 ? run.pair.side1 : run.pair.side0;
         pusher.lightest = std::max(pusher.lightest, pushed.body->inverseMass.mass);
     }
-    pusher.bears |= bears;
+    pusher.bears |= bears && !isWorld;
 }
 
 SimPushers::Pusher& SimPushers::find(SimSolverBody& body, SimStamp lastMoved) {
@@ -82,7 +106,7 @@ bool SimPushers::findYielding() {
     for (Pusher& pusher : pushers) {
         pusher.isYielding = std::ranges::any_of(pushers, [&](const Pusher& other) {
             const bool isFirmer = std::pair(other.lastMoved, !other.bears) < std::pair(pusher.lastMoved, !pusher.bears);
-            return isFirmer && areOpposed(pusher.pushes, other.pushes);
+            return isFirmer && (areOpposed(pusher.pushes, other.pushes) || areOpposed(pusher.pulls, other.holds));
         });
         isAnyYielding |= pusher.isYielding;
         if (pusher.isYielding) pusher.yield();
@@ -99,8 +123,14 @@ void SimPushers::Pusher::yield() {
 }
 
 bool SimPushers::yields(const SimRun& run) const {
-    const Push push = pushOf(run);
-    return push.isAside && std::ranges::find(pushers, push.pusher->body, &Pusher::body)->isYielding;
+    const SimSolverSide* pusher = getHand(run);
+    // The links of a chain would fly about.
+    const bool isOfChain = run.pair.side0.body->burden > 0 || run.pair.side1.body->burden > 0;
+    if (pusher && isOfChain) return false;
+    if (const Push push = pushOf(run); push.isAside) pusher = push.pusher;
+    if (!pusher) return false;
+    const auto found = std::ranges::find(pushers, pusher->body, &Pusher::body);
+    return found != pushers.end() && found->isYielding;
 }
 
 }  // namespace ph

@@ -9,7 +9,7 @@ namespace ph {
 /// What has no mass and pushes bodies of an island aside: a hero, a sliding door, the world's walls. So does a car that
 /// a script puts farther, as if it had none. No impulse can satisfy two that push against each other, so the one that
 /// moved last yields. If both just did, as a hero in a wagon does, it is the one that does not carry the load. What
-/// lifts, bears or presses down does not yield.
+/// lifts, bears or presses down does not yield. But a hand that draws what it holds against a wall or a floor does.
 class SimPushers {
 public:
     /// Begins an island.
@@ -17,7 +17,7 @@ public:
     void add(const SimRun& run, SimSolverBody& world);
     /// To be called once all runs of the island are added. Tells whether any of them yields.
     bool findYielding();
-    /// Whether the run is the push of one that yields.
+    /// Whether the run is the push or the hold of one that yields.
     bool yields(const SimRun& run) const;
 
 private:
@@ -25,6 +25,8 @@ private:
         SimSolverBody* body;
         SimStamp lastMoved;        ///< Never, for the world.
         PhBounds3 pushes{{}, {}};  ///< Of their directions.
+        PhBounds3 holds{{}, {}};   ///< The same with those up and down.
+        PhBounds3 pulls{{}, {}};   ///< The same for the joints by which it holds bodies.
         bool bears = false;        ///< Whether bodies stand on it.
         bool isYielding = false;
         float lightest = 0;  ///< The inverse mass of the lightest body that it pushes aside.

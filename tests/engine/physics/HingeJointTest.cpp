@@ -644,6 +644,32 @@ TEST_F(HingeJointTest, AGateDeepInTheGroundSwingsOutOfAPillarWithThePostOnWhichI
     }
 }
 
+TEST_F(HingeJointTest, WhatAHandCarriesStopsAtAWallOrAFloorThroughWhichTheHandGoes) {
+    door.gameObject.DeactivateComponents();
+    for (const Vector3f& ahead : {Vector3f::kXAxis, -Vector3f::kYAxis}) {
+        const Thing obstacle = Add<BoxCollider>("Obstacle", ahead * 2, Motion::kStatic);
+        obstacle.transform.SetLocalScale(Vector3f(3, 3, 3) - Abs(ahead) * 2.9f);
+        for (const float step : {1 / 24.0f, 0.02f, 1 / 144.0f}) {
+            for (const bool isFixed : {false, true}) {
+                SCOPED_TRACE(testing::Message() << ahead.x << " " << step << " " << isFixed);
+                GetTimeManager().SetFixedDeltaTime(step);
+                const Thing hand = AddTrigger("Hand", {});
+                const Thing crate = Add<BoxCollider>("Crate", {}, Motion::kDynamic);
+                crate.transform.SetLocalScale({0.5f, 0.5f, 0.5f});
+                HingeJoint& hold = *AddComponent<HingeJoint>(crate.gameObject);
+                hold.SetConnectedBody(hand.body);
+                hold.SetAnchor({});
+                hold.SetUseLimits(isFixed);
+                for (float way = 0; way < 3; Step()) hand.body->MovePosition(ahead * (way += step));
+                EXPECT_NEAR(Dot(crate.transform.GetPosition(), ahead), 1.75f, 0.1f);
+                crate.gameObject.DeactivateComponents();
+                hand.gameObject.DeactivateComponents();
+            }
+        }
+        obstacle.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(HingeJointTest, AWheelThatMayBreakOffComesAlongWhenAScriptLiftsItsCar) {
     door.gameObject.DeactivateComponents();
     AddGround();
