@@ -15,6 +15,7 @@ public abstract class MenuTest : StageTest
 
     protected Coroutine OpenTutorial()
     {
+        TPGameState.resuming = false;
         TPInGameMenu.SetTutorialMode();
         Application.LoadLevel(TPLevels.Tutorial);
         return Frames(5);
