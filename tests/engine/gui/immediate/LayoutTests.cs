@@ -55,17 +55,21 @@ public class LayoutTests : GUITest
             if (Event.current.type == EventType.Layout)
                 entries.Add(new GUILayoutEntry(10, 9000, 25, 25, null));
             else
-                Note(entries[0].rect.width + "x" + entries[0].rect.height);
+                Note(entries.Count + " of " + entries[0].rect.width + "x" + entries[0].rect.height);
         });
-        CheckNotes("480x25");
+        yield return Frame();
+        CheckNotes("1 of 480x25 1 of 480x25");
     }
 
     public IEnumerator AWindowWithoutAnImposedSizeFitsItsContents()
     {
         WindowFunction contents = id =>
         {
+            List<GUILayoutEntry> entries = GUILayoutUtility.current.rootGroup.entries;
             if (Event.current.type == EventType.Layout)
-                GUILayoutUtility.current.rootGroup.entries.Add(new GUILayoutEntry(80, 90, 10, 20, null));
+                entries.Add(new GUILayoutEntry(80, 90, 10, 20, null));
+            else
+                Note(entries.Count);
         };
         Rect imposed = new Rect(5, 6, 50, 50), free = imposed;
         yield return Draw(() =>
@@ -75,6 +79,7 @@ public class LayoutTests : GUITest
         });
         Check.Equal(new Rect(5, 6, 50, 50), imposed);
         Check.Equal(new Rect(5, 6, 80, 20), free);
+        CheckNotes("1 1");
     }
 
     public IEnumerator ScriptsThatAreGoneLeaveNoLayoutBehind()
