@@ -5,6 +5,9 @@ using VexilEngine;
 
 public class CoroutineTests : ScriptTest
 {
+    private int shots;
+    private float lastShot;
+
     public IEnumerator EachWaitEndsAtItsPlaceInTheFrame()
     {
         yield return new WaitForEndOfFrame();
@@ -182,6 +185,15 @@ public class CoroutineTests : ScriptTest
         CheckNotes("often often often often");
     }
 
+    public IEnumerator WhatRepeatsFasterThanTheFramesComesOneByOne()
+    {
+        Time.timeScale = 4f;
+        InvokeRepeating("Shoot", 0f, 0.02f);
+        yield return new WaitForSeconds(0.5f);
+        Check.True(shots > 20);
+        CheckNotes("");
+    }
+
     private IEnumerator Slowly() => Wait(null, "slowly");
 
     private static IEnumerator Wait(object instruction, string note)
@@ -242,6 +254,13 @@ public class CoroutineTests : ScriptTest
     private void Once() => Note("once");
 
     private void Often() => Note("often");
+
+    private void Shoot()
+    {
+        if (shots++ > 0 && Time.time == lastShot)
+            Note("two at once");
+        lastShot = Time.time;
+    }
 }
 
 public class Typist : MonoBehaviour
