@@ -126,7 +126,7 @@ StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
     stored.isReadInto = isList || stored.kind == kNested || stored.kind == kCurve;
     if (stored.isReadInto) {
         AddStaticFields(klass, stored.sharedDefaults);
-        if (klass != stored.klass) AddStaticFields(stored.klass, stored.sharedDefaults);
+        if (klass != stored.klass && stored.kind == kNested) AddStaticFields(stored.klass, stored.sharedDefaults);
     }
     return stored;
 }

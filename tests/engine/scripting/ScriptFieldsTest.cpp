@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <malloc.h>
 
 #include <bit>
 #include <cstring>
@@ -58,6 +59,19 @@ TEST(ScriptFields, EveryTrueIsReadAsTheSame) {
     }
     ReadObjectFromVector(script, bytes);
     EXPECT_EQ(WriteFields(script), fields);
+}
+
+TEST(ScriptFields, ReadingThemLeavesNoMemoryBehind) {
+    ScriptTestEngine engine;
+    MonoBehaviour& script = engine.AddScript("Till");
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(script, bytes);
+    const auto read = [&](int times) {
+        for (int i = 0; i < times; ++i) ReadObjectFromVector(script, bytes);
+        return mallinfo2().uordblks;
+    };
+    const size_t before = read(100);
+    EXPECT_LT(read(5000), before + 100'000);
 }
 
 TEST(ScriptFields, NestingEndsAtDepthEight) {

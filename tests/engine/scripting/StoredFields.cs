@@ -50,6 +50,11 @@ public class Pong
     public Ping ping;
 }
 
+public class Till : MonoBehaviour
+{
+    public List<int> coins = new List<int>();
+}
+
 public class EndlessNesting : MonoBehaviour
 {
     public Ping ping;
