@@ -117,6 +117,11 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
         if (pushes.size() <= 1 && !isBlocked) break;
     }
     if (volume.position == start && !isBlocked) return {};
+    // Round an edge, the way out is shorter than the push along the normal. So it comes back to what pushes it.
+    if (!isBlocked) {
+        const PhVec3 back = start - volume.position;
+        sweepPass({.motion = back, .slot = Slot::kUp, .squeezes = std::abs(back.unit()[volume.upAxis]) < kLeastLift});
+    }
 
     // Whoever goes along with a lift anyway is not carried twice.
     const PhVec3 carried = volume.position - start;

@@ -210,6 +210,24 @@ TEST_F(MovingWorldTest, NobodyWalksOutThroughTheWallsOfATrapThatHasClosedOnHim) 
     }
 }
 
+TEST_F(MovingWorldTest, WhoWalksOutFromUnderAPressIsNotThrownFartherThanIntoTheOpen) {
+    addFloor();
+    for (int place = 0; place < 12; ++place) {
+        PhActor& press = addKinematic({0, 3.5f, 0}, PhBoxShapeDesc({1, 0.5f, 1}));
+        PhController& character = addCharacter(kCapsule, {0.1f * place, 1, 0});
+        character.move({});
+        for (int i = 0; i < 60; ++i) {
+            if (i < 28) drive(press, Drive::kKinematic, kAxisY * -0.1f);
+            const float before = positionOf(character).x;
+            character.move({0.03f, -0.05f, 0});
+            ASSERT_LT(positionOf(character).x - before, 0.45f) << "place " << place << ", " << i;
+        }
+        EXPECT_GT(positionOf(character).x, 1.4f) << "place " << place;
+        manager->releaseController(character);
+        scene->releaseActor(press);
+    }
+}
+
 TEST_F(MovingWorldTest, AWallThatTakesThePlaceOfAnotherDoesNotSweepWhoStandsBetween) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
