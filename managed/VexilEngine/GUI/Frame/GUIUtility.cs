@@ -125,7 +125,7 @@ namespace VexilEngine
             GUI.ResetState();
             GUIClip.Begin(current, current.type);
             SelectIDList(idList);
-            GUILayoutUtility.SelectScript(idList);
+            GUILayoutUtility.current = idList.layout;
             if (useGUILayout)
                 GUILayoutUtility.RestartOnLayoutEvent();
             GUI.changed = false;

@@ -11,20 +11,10 @@ namespace VexilEngine
         /// <summary>The style of entries that are only space.</summary>
         public static readonly GUIStyle spacerStyle = new GUIStyle { stretchWidth = false };
 
-        private static readonly Dictionary<int, LayoutCache> windowCaches = new Dictionary<int, LayoutCache>();
-
-        public static LayoutCache current { get; private set; }
+        /// <summary>That of the script or window which is being drawn.</summary>
+        public static LayoutCache current { get; set; }
 
         private static bool isLayoutEvent => Event.current.type == EventType.Layout;
-
-        public static void SelectWindow(int id)
-        {
-            if (!windowCaches.TryGetValue(id, out LayoutCache cache))
-                windowCaches[id] = cache = new LayoutCache();
-            current = cache;
-        }
-
-        public static void SelectScript(IDList idList) => current = idList.layout;
 
         public static void RestartOnLayoutEvent()
         {
@@ -32,15 +22,15 @@ namespace VexilEngine
                 current.Restart();
         }
 
-        public static void BeginWindow(int windowID, GUIStyle style, GUILayoutOption[] options)
+        public static void BeginWindow(WindowRecord window, GUILayoutOption[] options)
         {
-            SelectWindow(windowID);
+            current = window.layout;
             if (!isLayoutEvent)
                 return;
 
             current.Restart();
-            current.rootGroup.style = style;
-            current.rootGroup.windowID = windowID;
+            current.rootGroup.style = window.style;
+            current.rootGroup.windowID = window.id;
             // A window without an imposed size takes that of its contents.
             current.rootGroup.isWindow = options == null;
             current.rootGroup.ApplyOptions(options);

@@ -181,7 +181,7 @@ namespace VexilEngine
             foreach (WindowRecord window in WindowList.current.SortedWindowList())
             {
                 GUILayoutOption[] size = { GUILayout.Width(window.rect.width), GUILayout.Height(window.rect.height) };
-                GUILayoutUtility.BeginWindow(window.id, window.style, window.forceRect ? size : null);
+                GUILayoutUtility.BeginWindow(window, window.forceRect ? size : null);
                 window.ApplySavedGUIState();
                 window.Do(idList);
                 GUILayoutUtility.Layout();

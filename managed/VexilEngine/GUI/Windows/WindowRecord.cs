@@ -7,6 +7,7 @@ namespace VexilEngine
 
         public readonly int id;
         public readonly GUIContent title = new GUIContent();
+        public readonly GUILayoutUtility.LayoutCache layout = new GUILayoutUtility.LayoutCache();
         public GUIStyle style;
         public WindowFunction func;
         public Rect rect;
@@ -71,7 +72,7 @@ namespace VexilEngine
         public void Do(IDList idList)
         {
             GUIUtility.SelectIDList(idList);
-            GUILayoutUtility.SelectWindow(id);
+            GUILayoutUtility.current = layout;
             currentWindow = this;
             GUIClip.Push(rect);
             GUIStyle.showKeyboardFocus = GUI.focusedWindow == id;

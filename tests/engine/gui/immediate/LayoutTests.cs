@@ -91,7 +91,10 @@ public class LayoutTests : GUITest
                 before = GC.GetTotalMemory(true);
             Transform foes = new GameObject("foes").transform;
             for (int i = 0; i < 100; i++)
-                Spawn<GUIScript>(foes).gui = () => { };
+            {
+                int window = 100 * wave + i;
+                Spawn<GUIScript>(foes).gui = () => GUI.Window(window, new Rect(), id => { }, "");
+            }
             yield return Frame();
             DestroyImmediate(foes.gameObject);
         }
