@@ -43,9 +43,8 @@ constexpr const char* kDefaultStyles = R"(
     mark { background: #ffff00; color: black }
     sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
     hr { border-top: 1px solid #999; margin: 0.5em 0 }
-    button { display: inline-block; box-sizing: border-box; text-align: center }
-    select, textarea { display: inline-block } option { display: block }
-    option:not(:first-child):not([selected]) { display: none }
+    button, select { display: inline-block; box-sizing: border-box } button { text-align: center }
+    option { display: block } textarea { display: inline-block; white-space: pre-wrap }
     img { display: inline-block } img[align=left] { float: left } img[align=right] { float: right }
     br[clear] { clear: both } h1[align=center], h2[align=center], h3[align=center] { text-align: center }
     li > ul, li > ol { margin-top: 0; margin-bottom: 0 }
@@ -91,7 +90,8 @@ std::string EscapeHTML(std::string_view text) {
     return escaped;
 }
 
-/// Spells out characters of texts and of paths, so that these are not simplified as if they were styles.
+/// Spells out characters of texts and of paths, so that these are not simplified as if they were styles. The parser
+/// would put a text at the end of a form behind it, but for a comment in between.
 std::string ProtectTexts(const std::string& html) {
     constexpr std::pair<std::string_view, std::string_view> others[] = {
         {"<!--", "-->"}, {"<style", "</style"}, {"<script", "</script"}};
@@ -109,6 +109,7 @@ std::string ProtectTexts(const std::string& html) {
             quote = 0;
         }
         if (i == html.size()) break;
+        if (std::string_view(lower).substr(i).starts_with("</form")) result += "<!---->";
         const char c = html[i];
         if (quote != 0) {
             if (c == quote) quote = 0;
@@ -157,6 +158,18 @@ void SetStyle(litehtml::element& element, const char* style) {
     // Texts that a style sheet adds before and after elements would be added again.
     if (auto* tag = dynamic_cast<litehtml::html_tag*>(&element)) tag->html_tag::add_style(style, {});
     element.parse_styles(true);
+}
+
+/// Leaves of each list to choose from only the entry that is chosen.
+void CloseLists(litehtml::element& root) {
+    for (const auto& list : root.select_all("select:not([multiple])")) {
+        const litehtml::elements_vector entries = list->select_all("option");
+        const auto chosen =
+            std::ranges::find_if(entries, [](const auto& entry) { return entry->get_attr("selected"); });
+        const size_t shown = chosen != entries.end() ? chosen - entries.begin() : 0;
+        for (size_t i = 0; i < entries.size(); ++i)
+            SetStyle(*entries[i], i == shown ? "display: block !important" : "display: none !important");
+    }
 }
 
 /// Whether it takes up room. Many pages give a style to the empty texts before and after each element.
@@ -644,6 +657,7 @@ void WebPage::LayOut(Vector2f viewSize) {
 
     layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(m_HTML) + MakeCellStyles(m_HTML)).c_str());
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
+    if (layout.document->root()) CloseLists(*layout.document->root());
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
     if (layout.document->root() && MendSizes(*layout.document->root())) layout.document->render(size.width);

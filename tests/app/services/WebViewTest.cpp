@@ -220,6 +220,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"a<button style='padding: 9px'>b</button>", "a<b style='padding: 9px; display: inline-block'>b</b>"},
         {"a<select style='padding: 9px'><option>b<option>c</select>",
          "a<b style='padding: 9px; display: inline-block'>b</b>"},
+        {"<form>a<select><option hidden>b<optgroup><option selected>c<option>d</select> "
+         "<textarea>e\nf</textarea></form>",
+         "a<b style='display: inline-block'>c</b> <b style='display: inline-block'>e<br>f</b>"},
+        {"<form>a <b>b</b> c</form>", "<div>a <b>b</b> c</div>"},
         {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
          "<h2 style='text-align: center'>a</h2><img width=9 height=9 style='background: red; float: right'>b"
          "<br style='clear: both'>c"},
