@@ -15,7 +15,7 @@ enum class PhForceFieldInteraction : uint32_t {
 };
 
 /// With `PhForceFieldInteraction::kForce`, these make the answer a force per volume: divided by the density with which
-/// the actor was created, it is an acceleration.
+/// the actor was created, it is an acceleration. An actor that was given a mass instead counts as one of density 1.
 enum class PhForceFieldFlag : uint32_t {
     kFluidVolumeScaling = 0x20,
     kClothVolumeScaling = 0x40,
