@@ -82,7 +82,7 @@ BodyMotion RestingPlace::GetGoal(const Component& observed) const {
     return {parent->TransformPointByChain(m_Told->position), parent->GetRotation() * m_Told->rotation, {}, {}};
 }
 
-void RestingPlace::Note(Component& observed, double sent) {
+void RestingPlace::Note(Component& observed, double sent, const std::optional<BodyMotion>& told) {
     Forget();
     Rigidbody* body = FindSimulatedBody(observed);
     const auto* transform = ObjectCast<Transform>(&observed);
@@ -96,7 +96,7 @@ void RestingPlace::Note(Component& observed, double sent) {
     } else if (body == &observed) {
         // Its owner may hold it up: it then gains speed with each step, before he puts it back.
         const float speed = Magnitude(body->GetVelocity());
-        const float way = Magnitude(body->GetPosition() - std::exchange(m_LastPlace, body->GetPosition()));
+        const float way = Magnitude(told->position - std::exchange(m_LastPlace, told->position));
         const double seconds = std::min(sent - std::exchange(m_LastSent, sent), kLongestRound);
         const bool isStill = way < kLeastWay + kLeastShare * speed * static_cast<float>(seconds);
         if (isStill && speed > kLeastGain) body->SetVelocity(Vector3f::kZero);

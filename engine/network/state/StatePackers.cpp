@@ -38,6 +38,18 @@ bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rot
     return Magnitude(position - body.GetPosition()) < kTolerance && halfCosine > 1 - kTolerance * kTolerance / 8;
 }
 
+/// States come unevenly, by a frame and a physics step at either end. Put on each of them, a fast car would step back now
+/// and then. So its copy makes up little by little for what it is ahead or behind on its way.
+Vector3f KeepPace(Rigidbody& body, const Vector3f& position, const Vector3f& velocity) {
+    constexpr float kLeastSpeed = 2;  // What is slower hardly shows it, and may be held in the air.
+    constexpr float kMostSeconds = 0.1f;
+    constexpr float kKeptShare = 0.8f;
+    const float squaredSpeed = Dot(velocity, velocity);
+    if (squaredSpeed < kLeastSpeed * kLeastSpeed) return position;
+    const float secondsAhead = Dot(body.GetPosition() - position, velocity) / squaredSpeed;
+    return std::abs(secondsAhead) < kMostSeconds ? position + velocity * (kKeptShare * secondsAhead) : position;
+}
+
 /// From the world to within its carrier, if any, which is itself only on the way to where its own state has it.
 std::pair<Vector3f, Quaternionf> ToLocal(const Transform* carrier, const Vector3f& position,
                                          const Quaternionf& rotation) {
@@ -93,10 +105,9 @@ bool UnpackTransform(Transform& transform, StateSerializer& serializer, double s
     return serializer.HasChanged();
 }
 
-bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, const BodyMotion* told) {
-    auto [position, rotation, velocity, angularVelocity] =
-        told ? *told
-             : BodyMotion{body.GetPosition(), body.GetRotation(), body.GetVelocity(), body.GetAngularVelocity()};
+bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, std::optional<BodyMotion>& told) {
+    if (!told) told = {body.GetPosition(), body.GetRotation(), body.GetVelocity(), body.GetAngularVelocity()};
+    auto& [position, rotation, velocity, angularVelocity] = *told;
     serializer.SerializeVector3(position, kVectorEpsilon);
     serializer.SerializeQuaternion(rotation, kRotationEpsilon);
     serializer.SerializeVector3(velocity, kVectorEpsilon);
@@ -108,7 +119,7 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, co
         GetNetworkManager().GetPlatformGlides().Add(transform, place, NormalizeQuaternionSafe(facing), sent);
     } else if (serializer.MayApply()) {
         if (!IsAboutAt(body, position, rotation)) {
-            PutWithParts(body, position, NormalizeQuaternionSafe(rotation));
+            PutWithParts(body, KeepPace(body, position, velocity), NormalizeQuaternionSafe(rotation));
         }
         body.SetVelocity(velocity);
         body.SetAngularVelocity(angularVelocity);
@@ -161,7 +172,7 @@ StateSerializer* GetBoundSerializer(ManagedObject* bitStream) {
 }
 
 bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info,
-                        const BodyMotion* told) {
+                        std::optional<BodyMotion>& told) {
     if (auto* transform = ObjectCast<Transform>(&component)) {
         serializer.IsReading() ? UnpackTransform(*transform, serializer, info.timeStamp)
                                : PackTransform(*transform, serializer);

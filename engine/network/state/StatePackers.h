@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/network/calls/NetworkMessageInfo.h"
 #include "engine/network/state/StateSerializer.h"
 #include "engine/object/Object.h"
@@ -20,8 +22,9 @@ struct BodyMotion;
 bool PackTransform(const Transform& transform, StateSerializer& serializer);
 bool UnpackTransform(Transform& transform, StateSerializer& serializer, double sent);
 
-/// The world pose and the two velocities, in either direction. `told` is sent in place of the body's own.
-bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, const BodyMotion* told = nullptr);
+/// The world pose and the two velocities, in either direction. `told` is sent in place of the body's
+/// own, and is then what the state says.
+bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, std::optional<BodyMotion>& told);
 
 /// Whether each state is enabled, its weight and its time, in either direction. Both ends must have the same states.
 bool PackAnimation(Animation& animation, StateSerializer& serializer);
@@ -34,6 +37,6 @@ StateSerializer* GetBoundSerializer(ManagedObject* bitStream);
 
 /// Runs the packer for the component's class. False if there is none.
 bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info,
-                        const BodyMotion* told = nullptr);
+                        std::optional<BodyMotion>& told);
 
 }  // namespace vexil

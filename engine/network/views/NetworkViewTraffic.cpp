@@ -91,7 +91,8 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
 
     const PPtr<NetworkView> self = this;
     Component* observed = m_Observed.Dereference();
-    if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, m_RestingPlace.GetTold())) {
+    std::optional<BodyMotion> told = m_RestingPlace.GetTold();
+    if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, told)) {
         NetLogError(GetInstanceID(),
                     "Network View synchronization of a %s is not supported. Pack its state from a script instead.",
                     observed->GetClassName());
@@ -141,9 +142,10 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     GetPhysicsManager().MakeNewJoints();
     const bool isFirst = !m_InitialStateReceived;
     const PPtr<NetworkView> self = this;
+    std::optional<BodyMotion> told;
     if (!observed) {
         NetLog("Receiving state for an object whose network view exists but the observed object no longer exists");
-    } else if (!SerializeComponent(*observed, serializer, info)) {
+    } else if (!SerializeComponent(*observed, serializer, info, told)) {
         NetLogError(GetInstanceID(),
                     "Network View synchronization error. Received packet but the observed class is not supported as a "
                     "synchronization type");
@@ -160,7 +162,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     observed = m_Observed.GetIfLoaded();
     if (!observed || !mayApply) return;
     if (auto* body = isFirst ? observed->FindComponent<Rigidbody>() : nullptr) body->RemakeJointsOfCalls();
-    m_RestingPlace.Note(*observed, info.timeStamp);
+    m_RestingPlace.Note(*observed, info.timeStamp, told);
     // The place of what it carries is told next, and counts from where the clip has it.
     if (auto* animation = ObjectCast<Animation>(observed)) animation->UpdateAnimation(GetTimeManager().GetTime());
 }

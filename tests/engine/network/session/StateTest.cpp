@@ -1100,6 +1100,38 @@ TEST_F(State, ARigidbodyMakesTheRoundTrip) {
     }
 }
 
+TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
+    Host();
+    Remote& client = AddClient();
+    NetworkView& view = AddView(kFirstClients);
+    Rigidbody& car = *AddComponent<Rigidbody>(*view.GetGameObject());
+    car.SetUseGravity(false);
+    view.SetObserved(&car);
+    const auto tell = [&](float x, float speed) {
+        client.Send(Fields()
+                        .Stamp()
+                        .Byte(128)
+                        .View(kFirstClients)
+                        .Changes({x, 0, 0, kSame, kSame, kSame, 1, speed, 0, 0})
+                        .Bits("000"));
+    };
+    float owners = 0;
+    for (int round = 0; round < 40; ++round) {
+        tell(owners, 10);
+        // It comes up to three frames early or late, and now and then much later, together with the next one.
+        for (int frame = round % 10 == 9 ? 0 : round % 2 ? 4 : 10; frame > 0; --frame) {
+            const float before = GetX(car);
+            Run(10);
+            EXPECT_GE(GetX(car), before) << round;
+        }
+        owners += 0.7f;
+        EXPECT_NEAR(GetX(car), owners, 1) << round;
+    }
+    tell(owners, 0);
+    Run(100);
+    EXPECT_EQ(GetX(car), owners);
+}
+
 // Its owner tells no more of what rests with him, though another player may have pushed the copy on his own screen.
 TEST_F(State, WhatRestsWithItsOwnerComesBackToThatPlaceOnEveryScreen) {
     Host();
