@@ -27,7 +27,8 @@ void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& 
 /// held up here alone, such as a hero who passes it closer than on his own screen, must find back by itself.
 class RestingPlace {
 public:
-    /// The observed transform or body has just been told its state, which was sent at that time. `told` is that of a body.
+    /// The observed transform or body has just been told its state, which was sent at that time. `told` is that of a
+    /// body.
     void Note(Component& observed, double sent, const std::optional<BodyMotion>& told);
     void Forget() { m_Told.reset(); }
     /// Nobody holds it there any longer.
@@ -35,8 +36,8 @@ public:
     /// To be called some times a second. What has been elsewhere for a second goes back.
     void BringBack(Component& observed);
 
-    /// What the owner has said of a body that hardly moves; nothing for any other. The server passes on that and not its
-    /// own copy, which falls between two states if somebody holds the body up.
+    /// What the owner has said of a body that hardly moves; nothing for any other. The server passes on that and not
+    /// its own copy, which falls between two states if somebody holds the body up.
     const std::optional<BodyMotion>& GetTold() const { return m_Told; }
 
 private:

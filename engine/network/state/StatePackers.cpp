@@ -38,8 +38,8 @@ bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rot
     return Magnitude(position - body.GetPosition()) < kTolerance && halfCosine > 1 - kTolerance * kTolerance / 8;
 }
 
-/// States come unevenly, by a frame and a physics step at either end. Put on each of them, a fast car would step back now
-/// and then. So its copy makes up little by little for what it is ahead or behind on its way.
+/// States come unevenly, by a frame and a physics step at either end. Put on each of them, a fast car would step back
+/// now and then. So its copy makes up little by little for what it is ahead or behind on its way.
 Vector3f KeepPace(Rigidbody& body, const Vector3f& position, const Vector3f& velocity) {
     constexpr float kLeastSpeed = 2;  // What is slower hardly shows it, and may be held in the air.
     constexpr float kMostSeconds = 0.1f;
