@@ -199,6 +199,14 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     });
     EXPECT_FALSE(play(terse.GetURL())) << "nobody has said how long it is";
     EXPECT_TRUE(play(terse.GetURL("/cut")));
+    const TestServer failing([&](TestServer::Client& client) {
+        client.ReadRequest();
+        std::string sound = MakeWav(Signal(kTestSampleRate));
+        sound.replace(sound.find("data") + 4, 4, 4, '\xFF');
+        client.Write("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(sound.size()) + "\r\n\r\n" +
+                     sound.substr(0, sound.size() / 2));
+    });
+    EXPECT_TRUE(play(failing.GetURL())) << "only the server has said how long it is";
     EXPECT_TRUE(play(m_Folder.Write("text.mkv", "no movie")));
     EXPECT_TRUE(play(m_Folder.Write("cut.mkv", m_Bytes.substr(0, m_Bytes.size() / 2))));
 

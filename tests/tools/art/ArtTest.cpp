@@ -321,12 +321,14 @@ TEST(Sound, NoNoteIsLostBehindTheEnd) {
             EXPECT_THAT(synthesize, ThrowsMessage<SourceError>(HasSubstr("a note begins after the sound's end")));
         }
     }
-    EXPECT_THAT(
-        [] {
-            SynthesizeSound(SourceNode::Parse("{length: 1, peak: 1, step: 0.1, voices: [{wave: sine, notes: A4 + C5}]}",
-                                              "sound.yaml"));
-        },
-        ThrowsMessage<SourceError>(HasSubstr("a chord has no spaces")));
+    for (const std::string notes : {"A4 +C5", "A4+ C5"}) {
+        EXPECT_THAT(
+            [&] {
+                SynthesizeSound(SourceNode::Parse(
+                    "{length: 1, peak: 1, step: 0.1, voices: [{wave: sine, notes: " + notes + "}]}", "sound.yaml"));
+            },
+            ThrowsMessage<SourceError>(HasSubstr("a chord has no spaces")));
+    }
 }
 
 TEST(Sound, AHighpassHalvesWhatLiesTwoOctavesBelowIt) {
