@@ -10,8 +10,6 @@
 namespace vexil {
 namespace {
 
-constexpr size_t kLongestCredential = 255;
-
 bool IsFileURL(std::string_view url) {
     return EqualsIgnoreCase(url.substr(0, 5), "file:");
 }
@@ -49,8 +47,7 @@ URLWithCredentials SplitOffCredentials(std::string_view url) {
     const std::string_view credentials = authority.substr(0, at);
     const std::string_view user = credentials.substr(0, credentials.find(':'));
     const std::string_view password = credentials.substr(std::min(user.size() + 1, credentials.size()));
-    return {std::string(url).erase(start, at + 1), Unescape(std::string(user.substr(0, kLongestCredential))),
-            Unescape(std::string(password.substr(0, kLongestCredential)))};
+    return {std::string(url).erase(start, at + 1), Unescape(std::string(user)), Unescape(std::string(password))};
 }
 
 std::string EscapeURL(std::string url) {

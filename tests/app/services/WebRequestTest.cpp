@@ -471,6 +471,8 @@ TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
     EXPECT_EQ(SplitOffCredentials("http://host:8080/a@b").user, "");
     const URLWithCredentials escaped = SplitOffCredentials("http://ann%40home.example:50%%2F%23@host/50%25");
     EXPECT_EQ(escaped.user + " " + escaped.password + " " + escaped.url, "ann@home.example 50%/# http://host/50%25");
+    const std::string token(900, 'x');
+    EXPECT_EQ(SplitOffCredentials("http://ann:" + token + "@host").password, token);
 }
 
 TEST(WebRequest, ACertificateMustBeTrustedAndNameTheHost) {
