@@ -70,7 +70,8 @@ bool RenderTexture::IsSupported() {
 }
 
 bool RenderTexture::SetActive(RenderTexture* texture, Viewport viewport) {
-    if (texture && !texture->IsCreated() && !texture->Create()) texture = nullptr;
+    const bool isNew = texture && !texture->IsCreated();
+    if (isNew && !texture->Create()) texture = nullptr;
 
     GfxDevice& device = GetGfxDevice();
     const bool switched = texture
@@ -79,6 +80,8 @@ bool RenderTexture::SetActive(RenderTexture* texture, Viewport viewport) {
     if (!switched) return false;
 
     gActive = texture;
+    // The driver may give it any memory, and a camera that keeps what was seen never clears it.
+    if (isNew && texture) device.Clear(kClearAll, {0, 0, 0, 0});
     if (viewport == Viewport::kWholeTarget) device.SetViewport(device.GetTargetRect());
     return true;
 }

@@ -271,6 +271,18 @@ TEST_F(Cameras, AFilterThatDrawsNothingChangesNothing) {
     EXPECT_EQ(RenderTexture::GetActive(), nullptr) << "whatever follows the cameras is drawn on the screen";
 }
 
+TEST_F(Cameras, ATextureThatNobodyClearsBeginsEmptyAndKeepsWhatWasSeen) {
+    RenderTexture& target = CreateObject<RenderTexture>();
+    AddCamera(engine, {.clearFlags = Camera::ClearFlags::kNothing, .targetTexture = &target});
+    Renderer& scout = AddQuad(red, {0, 0, 5});
+    engine.RunFrames();
+    DestroyObjectWithChecks(scout.GetGameObject());
+    engine.RunFrames();
+    RenderTexture::SetActive(&target);
+    EXPECT_EQ(CentrePixel(), kRed);
+    EXPECT_EQ(Pixel(2, 2), (ColorRGBA32{0, 0, 0, 0}));
+}
+
 TEST_F(Cameras, AFilteredCameraMayDrawOverWhatATextureShows) {
     LoadBuiltinShader("Internal-BlitCopy.shader");
     RenderTexture& target = CreateObject<RenderTexture>();
