@@ -276,6 +276,10 @@ void Animation::UpdateAnimation(double globalTime) {
     AnimationStates justStopped;
     if (!StepStates(globalTime, justStopped)) return;
     StartQueuedStates();
+    Sample(justStopped);
+}
+
+void Animation::Sample(const AnimationStates& justStopped) {
     if (justStopped.empty() && !FindState(m_States, std::mem_fn(&AnimationState::IsContributing))) return;
     SampleStates(justStopped);
     AwakenWrittenComponents();

@@ -80,6 +80,8 @@ public:
 
     /// Steps the states to `globalTime` and poses the hierarchy. Scripts may destroy the component meanwhile.
     void UpdateAnimation(double globalTime);
+    /// Only poses it, as the states are now. Scripts may destroy the component meanwhile.
+    void Sample(const AnimationStates& justStopped = {});
 
     /// Told by the culling.
     void SetVisible(bool visible);

@@ -8,7 +8,6 @@
 #include "engine/network/views/NetworkView.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {
@@ -164,7 +163,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     if (auto* body = isFirst ? observed->FindComponent<Rigidbody>() : nullptr) body->RemakeJointsOfCalls();
     m_RestingPlace.Note(*observed, info.timeStamp, told);
     // The place of what it carries is told next, and counts from where the clip has it.
-    if (auto* animation = ObjectCast<Animation>(observed)) animation->UpdateAnimation(GetTimeManager().GetTime());
+    if (auto* animation = ObjectCast<Animation>(observed)) animation->Sample();
 }
 
 void NetworkView::ReturnToRestingPlace() {

@@ -788,6 +788,7 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsTheCargoOnItsFerryWhereItStays) {
     crate.SetObserved(&body);
     NetworkView& ferry = LoadView(3);
     Animation& crossing = *AddComponent<Animation>(*ferry.GetGameObject());
+    crossing.SetAnimatePhysics(true);
     crossing.SetClips({&MakeSlide("crossing", 0, 30, WrapMode::kClampForever)});
     ferry.SetObserved(&crossing);
     crate.FindComponent<Transform>()->SetParent(ferry.FindComponent<Transform>());
