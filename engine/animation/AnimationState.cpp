@@ -10,6 +10,8 @@ namespace {
 /// The pace of a fade without a length, in weight per second.
 constexpr float kInstantFadeSpeed = 1000;
 constexpr float kFadeTolerance = 0.0001f;
+/// What gets on faster than that was not played but set.
+constexpr float kHighestSpeed = 3;
 constexpr float kFinalSampleWeight = AnimationState::kWeightThreshold * 1.001f;
 
 bool PlaysOnce(WrapMode mode) {
@@ -75,6 +77,7 @@ void AnimationState::Start() {
 void AnimationState::SetEnabled(bool enabled) {
     if (enabled && !m_IsEnabled) m_LastGlobalTime = GetTimeManager().GetTime();
     m_IsEnabled = enabled;
+    if (!enabled) m_FollowedMoment = kInfinity;
 }
 
 void AnimationState::Stop() {
@@ -88,6 +91,13 @@ void AnimationState::SetTime(float time) {
     m_Time = time;
     m_SampleTime = WrapAnimationTime(time, m_ClipRange, m_WrapMode);
     m_EventIndex = kSearchEvent;
+}
+
+void AnimationState::Follow(float time, double moment) {
+    const float way = time - std::exchange(m_FollowedTime, time);
+    const double seconds = (moment - std::exchange(m_FollowedMoment, moment)) * GetTimeManager().GetTimeScale();
+    if (std::abs(way) < kHighestSpeed * seconds) SetSpeed(static_cast<float>(way / seconds));
+    SetTime(time);
 }
 
 void AnimationState::SetSpeed(float speed) {

@@ -75,6 +75,10 @@ public:
     /// Jumps; the events on the way do not fire.
     void SetTime(float time);
 
+    /// For the copy of what another player plays: it jumps to where that was at `moment`, and goes on as fast as that
+    /// did since the last call.
+    void Follow(float time, double moment);
+
     float GetSpeed() const { return m_Speed; }
     /// Negative plays backwards, and right after `Start` from the end.
     void SetSpeed(float speed);
@@ -180,6 +184,10 @@ private:
     int m_EventIndex = kSearchEvent;  ///< The next event in the direction of play.
     bool m_IsEnabled = false;
     bool m_HasJustStarted = false;  ///< No time has passed since, so its speed and wrap mode may still be to come.
+
+    // Of the last call to `Follow`. Infinite if it has been off since.
+    float m_FollowedTime = 0;
+    double m_FollowedMoment = kInfinity;
 
     int m_Layer = 0;
     AnimationBlendMode m_BlendMode = AnimationBlendMode::kBlend;

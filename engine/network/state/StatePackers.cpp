@@ -127,7 +127,7 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, st
     return serializer.HasChanged();
 }
 
-bool PackAnimation(Animation& animation, StateSerializer& serializer) {
+bool PackAnimation(Animation& animation, StateSerializer& serializer, double sent) {
     const AnimationStates all = animation.GetSortedStates();
     AnimationStates states;
     std::ranges::copy_if(all, std::back_inserter(states), [](const auto& state) { return !state->IsQueuedClone(); });
@@ -146,7 +146,7 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer) {
     for (size_t i = 0; serializer.MayApply() && i < states.size(); ++i) {
         states[i]->SetEnabled(playbacks[i].isEnabled);
         states[i]->SetWeight(playbacks[i].weight);
-        states[i]->SetTime(playbacks[i].time);
+        states[i]->Follow(playbacks[i].time, sent);
     }
     return serializer.HasChanged();
 }
@@ -179,7 +179,7 @@ bool SerializeComponent(Component& component, StateSerializer& serializer, const
     } else if (auto* body = ObjectCast<Rigidbody>(&component)) {
         PackRigidbody(*body, serializer, info.timeStamp, told);
     } else if (auto* animation = ObjectCast<Animation>(&component)) {
-        PackAnimation(*animation, serializer);
+        PackAnimation(*animation, serializer, info.timeStamp);
     } else if (auto* script = ObjectCast<MonoBehaviour>(&component)) {
         SerializeScript(*script, serializer, info);
     } else {

@@ -27,7 +27,7 @@ bool UnpackTransform(Transform& transform, StateSerializer& serializer, double s
 bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, std::optional<BodyMotion>& told);
 
 /// Whether each state is enabled, its weight and its time, in either direction. Both ends must have the same states.
-bool PackAnimation(Animation& animation, StateSerializer& serializer);
+bool PackAnimation(Animation& animation, StateSerializer& serializer, double sent);
 
 /// Whatever the script's OnSerializeNetworkView does with its `BitStream`, in either direction.
 bool SerializeScript(MonoBehaviour& script, StateSerializer& serializer, const NetworkMessageInfo& info);

@@ -97,6 +97,7 @@ private:
 
     // The bases of the next deltas.
     std::vector<uint8_t> m_LastSentState;
+    bool m_HasChanged = false;  ///< Whether the last round had news.
     std::vector<uint8_t> m_LastReceivedState;
     bool m_InitialStateReceived = false;
     RestingPlace m_RestingPlace;

@@ -90,6 +90,7 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
 
     const PPtr<NetworkView> self = this;
     Component* observed = m_Observed.Dereference();
+    const bool mayPlayOn = ObjectCast<Animation>(observed);
     std::optional<BodyMotion> told = m_RestingPlace.GetTold();
     if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, told)) {
         NetLogError(GetInstanceID(),
@@ -97,7 +98,9 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
                     observed->GetClassName());
     }
     if (!self.GetIfLoaded()) return false;
-    if (isDelta && !serializer.HasChanged()) return true;
+    // The copies of a clip play on until they are told once that it stands.
+    const bool hadChanged = std::exchange(m_HasChanged, !isDelta || serializer.HasChanged());
+    if (!m_HasChanged && !(mayPlayOn && hadChanged)) return true;
 
     const char* onOrOff = broadcast ? "on" : "off";
     if (isDelta) {

@@ -1289,6 +1289,38 @@ TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
     EXPECT_EQ(walk.GetWeight(), 0.75f);
     EXPECT_NEAR(walk.GetTime(), 0.3, 0.02);
     EXPECT_FALSE(copy.FindStateByName("idle")->GetEnabled());
+
+    source.FindStateByName("walk")->SetSpeed(0);
+    for (int round = 0; round < 3; ++round) SendState();
+    EXPECT_EQ(client.TakeMessages().size(), 1u) << "that it stands, and no more";
+}
+
+// Such as a lift that waits, or a bridge that its lever draws in again.
+TEST_F(State, AClipPlaysOnAsFastAsForItsOwner) {
+    Remote& server = JoinServer();
+    NetworkView& view = AddView(kServers);
+    Animation& animation = *AddComponent<Animation>(*view.GetGameObject());
+    animation.SetClips({&MakeSlide("cruise", 0, 10)});
+    view.SetObserved(&animation);
+    const AnimationState& cruise = *animation.FindStateByName("cruise");
+    double time = 5;
+    const auto tell = [&] {
+        server.Send(Fields().Stamp().Byte(128).View(kServers).Bits("1").Changes({1, static_cast<float>(time)}));
+        Run(70);
+    };
+    for (const double speed : {1.0, 0.0, 2.0, -1.0, 0.5}) {
+        for (int round = 0; round < 3; ++round) {
+            time += speed * 0.07;
+            tell();
+        }
+        Run(200);
+        time += speed * 0.2;
+        EXPECT_NEAR(cruise.GetTime(), time + speed * 0.07, 0.03) << speed;
+    }
+
+    time = 0;
+    tell();
+    EXPECT_NEAR(cruise.GetTime(), 0.035, 0.035) << "begun anew";
 }
 
 TEST_F(State, OthersSeeWhatPlaysThoughMoreIsQueuedAndThenThatToo) {
