@@ -2,11 +2,13 @@
 
 #include <limits>
 
+#include "engine/animation/Animation.h"
 #include "engine/network/state/RestingPlace.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/time/TimeManager.h"
+#include "transport/system/NetTime.h"
 
 namespace vexil {
 namespace {
@@ -16,6 +18,9 @@ constexpr double kGlideSeconds = 0.1;
 /// Without a state for longer, it has stood still.
 constexpr double kLongestPause = 0.4;
 constexpr double kRegainedShare = 0.95;  ///< What is late gets a twentieth quicker than its owner.
+
+/// The least delay is forgotten by this much with each state, as the link may change.
+constexpr double kDelayGrowth = 0.001;
 
 constexpr double kNeverBeyond = std::numeric_limits<double>::infinity();
 
@@ -68,7 +73,34 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     add(glide.rotation, transform.GetLocalRotation(), localRotation);
 }
 
+void PlatformGlides::Add(Animation& animation, double sent) {
+    if (sent < 0) return;
+    const double delay = static_cast<double>(net::GetTimeMS()) / 1000 - sent;
+    const auto [known, isNew] = m_Delays.try_emplace(&animation, Delay{delay, 0});
+    double& least = known->second.least;
+    least = std::min(delay, least + kDelayGrowth);
+    known->second.excess = delay - least;
+}
+
+/// What came later than others has gone on since. The clip would shake with the link if it went back to there.
+void PlatformGlides::AdvanceClips() {
+    for (auto next = m_Delays.begin(); next != m_Delays.end();) {
+        const auto current = next++;
+        Animation* animation = current->first.GetIfLoaded();
+        if (!animation) {
+            m_Delays.erase(current);
+        } else if (const double excess = std::exchange(current->second.excess, 0); excess > 0) {
+            const auto seconds = static_cast<float>(excess) * GetTimeManager().GetTimeScale();
+            for (const auto& state : animation->GetStates()) {
+                if (state->GetEnabled()) state->SetTime(state->GetTime() + state->GetSpeed() * seconds);
+            }
+            animation->Sample();
+        }
+    }
+}
+
 void PlatformGlides::Advance() {
+    AdvanceClips();
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     for (auto next = m_Glides.begin(); next != m_Glides.end();) {
         const auto current = next++;

@@ -8,6 +8,7 @@
 
 namespace vexil {
 
+class Animation;
 class Transform;
 
 /// Moves the copies of lifts and ferries evenly from state to state. From under what stands on it, one that jumps there
@@ -19,12 +20,16 @@ public:
 
     /// To be called with each new state, and when its owner sent it. What is sent much farther than before jumps.
     void Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation, double sent);
+    /// To be called with each new state of the clips that move it, once they are where they were when it was sent.
+    void Add(Animation& animation, double sent);
     /// To be called in every frame.
     void Advance();
     /// Where it will be in the world once it and all that carries it have arrived.
     std::pair<Vector3f, Quaternionf> FindGoal(const Transform& transform) const;
 
 private:
+    void AdvanceClips();
+
     struct Glide {
         bool IsUnderWay() const { return !position.HasArrived() || !rotation.HasArrived(); }
         /// Its way is one within its parent, and ends when it is given another one or is left to physics.
@@ -37,7 +42,14 @@ private:
         MovePath<Quaternionf> rotation;
     };
 
+    /// Of the states of an animation, in seconds.
+    struct Delay {
+        double least;   ///< As of late.
+        double excess;  ///< Of the one that came in this frame.
+    };
+
     std::map<PPtr<Transform>, Glide> m_Glides;
+    std::map<PPtr<Animation>, Delay> m_Delays;
 };
 
 }  // namespace vexil

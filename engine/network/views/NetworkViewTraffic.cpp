@@ -166,7 +166,10 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     if (auto* body = isFirst ? observed->FindComponent<Rigidbody>() : nullptr) body->RemakeJointsOfCalls();
     m_RestingPlace.Note(*observed, info.timeStamp, told);
     // The place of what it carries is told next, and counts from where the clip has it.
-    if (auto* animation = ObjectCast<Animation>(observed)) animation->Sample();
+    if (auto* animation = ObjectCast<Animation>(observed)) {
+        GetNetworkManager().GetPlatformGlides().Add(*animation, info.timeStamp);
+        animation->Sample();
+    }
 }
 
 void NetworkView::ReturnToRestingPlace() {

@@ -1295,8 +1295,8 @@ TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
     EXPECT_EQ(client.TakeMessages().size(), 1u) << "that it stands, and no more";
 }
 
-// Such as a lift that waits, or a bridge that its lever draws in again.
-TEST_F(State, AClipPlaysOnAsFastAsForItsOwner) {
+// Such as a lift that waits, or a bridge that its lever draws in again. The link holds up some states.
+TEST_F(State, AClipPlaysOnAsFastAndEvenlyAsForItsOwner) {
     Remote& server = JoinServer();
     NetworkView& view = AddView(kServers);
     Animation& animation = *AddComponent<Animation>(*view.GetGameObject());
@@ -1304,14 +1304,17 @@ TEST_F(State, AClipPlaysOnAsFastAsForItsOwner) {
     view.SetObserved(&animation);
     const AnimationState& cruise = *animation.FindStateByName("cruise");
     double time = 5;
-    const auto tell = [&] {
-        server.Send(Fields().Stamp().Byte(128).View(kServers).Bits("1").Changes({1, static_cast<float>(time)}));
-        Run(70);
+    const auto tell = [&](int delay) {
+        Fields state;
+        state.Stamp().Byte(128).View(kServers).Bits("1").Changes({1, static_cast<float>(time)});
+        Run(delay);
+        server.Send(state);
+        Run(70 - delay);
     };
     for (const double speed : {1.0, 0.0, 2.0, -1.0, 0.5}) {
-        for (int round = 0; round < 3; ++round) {
+        for (const int delay : {0, 40, 60}) {
             time += speed * 0.07;
-            tell();
+            tell(delay);
         }
         Run(200);
         time += speed * 0.2;
@@ -1319,7 +1322,7 @@ TEST_F(State, AClipPlaysOnAsFastAsForItsOwner) {
     }
 
     time = 0;
-    tell();
+    tell(0);
     EXPECT_NEAR(cruise.GetTime(), 0.035, 0.035) << "begun anew";
 }
 
