@@ -46,14 +46,6 @@ Push pushOf(const SimRun& run) {
     return {pushes0 ? &side1 : &side0, direction, isAside, !isAside && along < 0};
 }
 
-/// What holds a body by this joint and heeds no impulse, as a crane or the world does. Null for any other run.
-const SimSolverSide* getHand(const SimRun& run) {
-    const auto& [side0, side1, threshold] = run.pair;
-    const bool isOfJoint = run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
-    if (!isOfJoint || side0.body->isMovable == side1.body->isMovable) return nullptr;
-    return side0.body->isMovable ? &side1 : &side0;
-}
-
 /// Which way a hand draws what it holds; nowhere if the lock only turns it.
 PhVec3 pullOf(const SimLock& lock) {
     PhVec3 stray;
@@ -73,13 +65,15 @@ bool areOpposed(const PhBounds3& directions, const PhBounds3& others) {
 }  // namespace
 
 void SimPushers::add(const SimRun& run, SimSolverBody& world) {
-    if (const SimSolverSide* hand = getHand(run)) {
-        if (run.kind != SimRowKind::kLock) return;  // A wheel is no hinge.
-        if (hand->body == &world) {
+    if (run.kind == SimRowKind::kLock) {
+        const auto& [side0, side1, threshold] = run.pair;
+        if (side0.body->isMovable == side1.body->isMovable) return;
+        const SimSolverSide& hand = side0.body->isMovable ? side1 : side0;
+        if (hand.body == &world) {
             // A door on its hinges holds against any push.
             find(world, 0).pushes = {PhVec3(-1), PhVec3(1)};
         } else {
-            find(*hand->body, hand->atom->getPoseStamp()).pulls.include(pullOf(static_cast<const SimLock&>(run)));
+            find(*hand.body, hand.atom->getPoseStamp()).pulls.include(pullOf(static_cast<const SimLock&>(run)));
         }
         return;
     }
@@ -123,14 +117,8 @@ void SimPushers::Pusher::yield() {
 }
 
 bool SimPushers::yields(const SimRun& run) const {
-    const SimSolverSide* pusher = getHand(run);
-    // The links of a chain would fly about.
-    const bool isOfChain = run.pair.side0.body->burden > 0 || run.pair.side1.body->burden > 0;
-    if (pusher && isOfChain) return false;
-    if (const Push push = pushOf(run); push.isAside) pusher = push.pusher;
-    if (!pusher) return false;
-    const auto found = std::ranges::find(pushers, pusher->body, &Pusher::body);
-    return found != pushers.end() && found->isYielding;
+    const Push push = pushOf(run);
+    return push.isAside && std::ranges::find(pushers, push.pusher->body, &Pusher::body)->isYielding;
 }
 
 }  // namespace ph

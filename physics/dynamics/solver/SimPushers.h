@@ -9,7 +9,7 @@ namespace ph {
 /// What has no mass and pushes bodies of an island aside: a hero, a sliding door, the world's walls. So does a car that
 /// a script puts farther, as if it had none. No impulse can satisfy two that push against each other, so the one that
 /// moved last yields. If both just did, as a hero in a wagon does, it is the one that does not carry the load. What
-/// lifts, bears or presses down does not yield. But a hand that draws what it holds against a wall or a floor does.
+/// lifts, bears or presses down does not yield. But a hand that draws what it holds into a wall or a floor does.
 class SimPushers {
 public:
     /// Begins an island.
@@ -17,7 +17,7 @@ public:
     void add(const SimRun& run, SimSolverBody& world);
     /// To be called once all runs of the island are added. Tells whether any of them yields.
     bool findYielding();
-    /// Whether the run is the push or the hold of one that yields.
+    /// Whether the run is the push of one that yields.
     bool yields(const SimRun& run) const;
 
 private:

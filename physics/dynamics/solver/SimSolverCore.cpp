@@ -234,10 +234,10 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
     // What a script pushes with yields where there is no room. Else a crate before a hero or a car would go through the
-    // wall, or into the next crate.
+    // wall, or into the next crate. No joint draws it there either, and friction does not keep it from sliding on.
     for (uint32_t pass = 0; hasSqueezed && pass < mostSettlingPasses; ++pass) {
         forEachBlock([pass](auto& block) {
-            if (block.isSqueezed && pass < block.settlingPasses) block.solve(SimSolverPass::kFinal);
+            if (block.isSqueezed && pass < block.settlingPasses) block.solve(SimSolverPass::kBear);
         });
     }
     for (SimSolverBody& body : bodies) {

@@ -650,8 +650,8 @@ TEST_F(HingeJointTest, WhatAHandCarriesStopsAtAWallOrAFloorThroughWhichTheHandGo
         const Thing obstacle = Add<BoxCollider>("Obstacle", ahead * 2, Motion::kStatic);
         obstacle.transform.SetLocalScale(Vector3f(3, 3, 3) - Abs(ahead) * 2.9f);
         for (const float step : {1 / 24.0f, 0.02f, 1 / 144.0f}) {
-            for (const bool isFixed : {false, true}) {
-                SCOPED_TRACE(testing::Message() << ahead.x << " " << step << " " << isFixed);
+            for (const auto& [isFixed, hasTrailer] : {std::pair{false, false}, {true, false}, {false, true}}) {
+                SCOPED_TRACE(testing::Message() << ahead.x << " " << step << " " << isFixed << " " << hasTrailer);
                 GetTimeManager().SetFixedDeltaTime(step);
                 const Thing hand = AddTrigger("Hand", {});
                 const Thing crate = Add<BoxCollider>("Crate", {}, Motion::kDynamic);
@@ -660,13 +660,40 @@ TEST_F(HingeJointTest, WhatAHandCarriesStopsAtAWallOrAFloorThroughWhichTheHandGo
                 hold.SetConnectedBody(hand.body);
                 hold.SetAnchor({});
                 hold.SetUseLimits(isFixed);
+                const Thing trailer = Add<BoxCollider>("Trailer", ahead * -0.55f, Motion::kDynamic);
+                trailer.transform.SetLocalScale({0.5f, 0.5f, 0.5f});
+                AddComponent<HingeJoint>(trailer.gameObject)->SetConnectedBody(crate.body);
+                if (!hasTrailer) trailer.gameObject.DeactivateComponents();
                 for (float way = 0; way < 3; Step()) hand.body->MovePosition(ahead * (way += step));
                 EXPECT_NEAR(Dot(crate.transform.GetPosition(), ahead), 1.75f, 0.1f);
+                trailer.gameObject.DeactivateComponents();
                 crate.gameObject.DeactivateComponents();
                 hand.gameObject.DeactivateComponents();
             }
         }
         obstacle.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(HingeJointTest, AHandThatGoesIntoASlopeDrawsItsLoadUpOnIt) {
+    door.gameObject.DeactivateComponents();
+    const Thing slope = Add<BoxCollider>("Slope", {}, Motion::kStatic);
+    slope.transform.SetLocalScale({40, 1, 6});
+    slope.transform.SetRotation(AngleAxis(kPi / 6, Vector3f::kZAxis));
+    for (const float step : {1 / 24.0f, 0.02f, 1 / 144.0f}) {
+        GetTimeManager().SetFixedDeltaTime(step);
+        const Thing hand = AddTrigger("Hand", {-2, 0, 0});
+        const Thing crate = Add<BoxCollider>("Crate", {-2, 0, 0}, Motion::kDynamic);
+        crate.transform.SetLocalScale({0.5f, 0.5f, 0.5f});
+        HingeJoint& hold = *AddComponent<HingeJoint>(crate.gameObject);
+        hold.SetConnectedBody(hand.body);
+        hold.SetAnchor({});
+        for (float way = -2; way < 6; Step()) hand.body->MovePosition({way += step, 0, 0});
+        const Vector3f place = slope.transform.InverseTransformDirection(crate.transform.GetPosition());
+        EXPECT_NEAR(place.y, 0.75f, 0.1f) << step;
+        EXPECT_GT(place.x, 4) << step;
+        crate.gameObject.DeactivateComponents();
+        hand.gameObject.DeactivateComponents();
     }
 }
 
