@@ -1,5 +1,8 @@
 #include "platform/services/webview/WebPage.h"
 
+#include <litehtml.h>
+#include <litehtml/el_text.h>
+
 #include <algorithm>
 #include <bit>
 #include <regex>
@@ -43,7 +46,8 @@ constexpr const char* kDefaultStyles = R"(
     mark { background: #ffff00; color: black }
     sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
     hr { border-top: 1px solid #999; margin: 0.5em 0 }
-    button, select { display: inline-block; box-sizing: border-box } button { text-align: center }
+    button, select, [type=submit], [type=button] { display: inline-block; box-sizing: border-box }
+    button, [type=submit], [type=button] { text-align: center }
     option { display: block } textarea { display: inline-block; white-space: pre-wrap }
     img { display: inline-block } img[align=left] { float: left } img[align=right] { float: right }
     br[clear] { clear: both } h1[align=center], h2[align=center], h3[align=center] { text-align: center }
@@ -169,6 +173,17 @@ void CloseLists(litehtml::element& root) {
         const size_t shown = chosen != entries.end() ? chosen - entries.begin() : 0;
         for (size_t i = 0; i < entries.size(); ++i)
             SetStyle(*entries[i], i == shown ? "display: block !important" : "display: none !important");
+    }
+}
+
+/// Writes on buttons what their tag says.
+void LabelButtons(const litehtml::document::ptr& document) {
+    for (const char* buttons : {"input[type=submit]", "input[type=button]"}) {
+        for (const auto& button : document->root()->select_all(buttons)) {
+            const auto label = std::make_shared<litehtml::el_text>(button->get_attr("value", ""), document);
+            button->appendChild(label);
+            label->parse_styles(false);
+        }
     }
 }
 
@@ -658,6 +673,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(m_HTML) + MakeCellStyles(m_HTML)).c_str());
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) CloseLists(*layout.document->root());
+    if (layout.document->root()) LabelButtons(layout.document);
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
     if (layout.document->root() && MendSizes(*layout.document->root())) layout.document->render(size.width);

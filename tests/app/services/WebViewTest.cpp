@@ -224,6 +224,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<textarea>e\nf</textarea></form>",
          "a<b style='display: inline-block'>c</b> <b style='display: inline-block'>e<br>f</b>"},
         {"<form>a <b>b</b> c</form>", "<div>a <b>b</b> c</div>"},
+        {"a<input type=submit value=b style='padding: 9px'>", "a<button style='padding: 9px'>b</button>"},
         {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
          "<h2 style='text-align: center'>a</h2><img width=9 height=9 style='background: red; float: right'>b"
          "<br style='clear: both'>c"},
