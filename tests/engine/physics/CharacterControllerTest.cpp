@@ -256,7 +256,7 @@ TEST_F(CharacterControllerTest, WhoGetsOffStaysThereAsTheTramGoesBackToItsStart)
 }
 
 TEST_F(CharacterControllerTest, APassengerGoesAlongWhenHisVehicleIsPutBehindAWall) {
-    AddBlock({20, 2, 0}, {1, 4, 40});
+    AddBlock({20, 10, 0}, {1, 20, 40});
     Transform& bus = *engine.CreateGameObject("Bus").FindComponent<Transform>();
     Add<BoxCollider>("Floor", {0, -0.5f, 0}, Motion::kStatic, &bus).transform.SetLocalScale({6, 1, 3});
     bus.SetPosition({0, 9, 0});
