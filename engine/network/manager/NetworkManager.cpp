@@ -10,7 +10,8 @@
 namespace vexil {
 namespace {
 
-constexpr net::TimeMS kGoodbyeAtQuit = 100;
+/// Time to repeat what is lost on a long way. Whoever did not hear it would wait for a word for ten seconds.
+constexpr net::TimeMS kGoodbyeAtQuit = 1000;
 
 }  // namespace
 

@@ -240,9 +240,13 @@ TEST_F(Session, QuittingSaysGoodbyeAndForgetsEverything) {
     manager.NotifyQuit();
     EXPECT_TRUE(manager.IsServer());
 
+    // The link is dark at first, and the farewell has to be repeated.
+    const net::TimeMS lightAgain = net::GetTimeMS() + 150;
+    network.link.tap = [&](const net::Datagram&) { return net::GetTimeMS() > lightAgain; };
     GetInputManager().quitRequested = true;
     manager.NotifyQuit();
     Run();
+    network.link.tap = nullptr;
     EXPECT_EQ(TakeJournal(), Lines{"OnDisconnectedFromServer 19"});
     EXPECT_TRUE(client.peer.Find(net::ID_DISCONNECT_NOTICE));
     EXPECT_EQ(manager.GetOwnPort(), 0);
