@@ -46,6 +46,15 @@ bool IsFar(Rigidbody& body, const Vector3f& position, const Quaternionf& rotatio
            std::abs(Dot(rotation, body.GetRotation())) < std::cos(kLeastJump / 2);
 }
 
+/// What takes the body along, if any. What physics moves itself, such as a car, leaves others to physics, too.
+const Transform* FindFerry(const Rigidbody& body) {
+    const Transform* parent = body.FindComponent<Transform>()->GetParent();
+    for (const Transform* above = parent; above; above = above->GetParent()) {
+        if (FindSimulatedBody(*above)) return nullptr;
+    }
+    return parent;
+}
+
 /// The transform takes along all that is below it.
 void PutWithAllBelow(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
     body.FindComponent<Transform>()->SetPositionAndRotation(position, rotation);
@@ -76,10 +85,11 @@ void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& 
 }
 
 BodyMotion RestingPlace::GetGoal(const Component& observed) const {
-    const auto* transform = ObjectCast<Transform>(&observed);
-    const Transform* parent = transform ? transform->GetParent() : nullptr;
-    if (!parent) return *m_Told;
-    return {parent->TransformPointByChain(m_Told->position), parent->GetRotation() * m_Told->rotation, {}, {}};
+    const bool isLocal = ObjectCast<Transform>(&observed);
+    const Transform* parent = observed.FindComponent<Transform>()->GetParent();
+    if (!parent || (!isLocal && m_Carrier != parent)) return *m_Told;
+    const BodyMotion& place = isLocal ? *m_Told : m_ToldAboard;
+    return {parent->TransformPointByChain(place.position), parent->GetRotation() * place.rotation, {}, {}};
 }
 
 void RestingPlace::Note(Component& observed, double sent, const std::optional<BodyMotion>& told) {
@@ -101,8 +111,15 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         const bool isStill = way < kLeastWay + kLeastShare * speed * static_cast<float>(seconds);
         if (isStill && speed > kLeastGain) body->SetVelocity(Vector3f::kZero);
         // What is faster flies on from there, however long the next word takes.
-        if (isStill || speed < kLeastSpeed)
+        if (isStill || speed < kLeastSpeed) {
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
+            const Transform* carrier = FindFerry(*body);
+            m_Carrier = carrier;
+            if (carrier) {
+                m_ToldAboard.position = carrier->InverseTransformPoint(m_Told->position);
+                m_ToldAboard.rotation = Inverse(carrier->GetRotation()) * m_Told->rotation;
+            }
+        }
     }
     m_IsAsleep = false;
     m_ToldTime = m_LastTimeThere = GetTimeManager().GetRealtimeSinceStartup();

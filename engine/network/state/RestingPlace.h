@@ -3,11 +3,13 @@
 #include <optional>
 
 #include "base/math/Quaternion.h"
+#include "engine/object/PPtr.h"
 
 namespace vexil {
 
 class Component;
 class Rigidbody;
+class Transform;
 
 struct BodyMotion {
     Vector3f position;
@@ -46,7 +48,10 @@ private:
 
     /// As it is sent: of a transform in its parent's space, of a body in the world's.
     std::optional<BodyMotion> m_Told;
-    Vector3f m_LastPlace;  ///< Of a body, however fast it is.
+    /// What lies still on a ferry goes on with it until the next state comes.
+    PPtr<Transform> m_Carrier;
+    BodyMotion m_ToldAboard;  ///< Of a body, in the space of its carrier.
+    Vector3f m_LastPlace;     ///< Of a body, however fast it is.
     double m_LastSent = 0;
     double m_ToldTime = 0;
     double m_LastTimeThere = 0;

@@ -805,6 +805,25 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsTheCargoOnItsFerryWhereItStays) {
     EXPECT_NEAR(GetX(crate), GetX(ferry), 0.01f);
 }
 
+TEST_F(State, CargoStaysInItsPlaceOnAFerryThoughItsStatesComeSeldom) {
+    Remote& server = JoinServer();
+    Animation& ferry = engine.Spawn<Animation>("Ferry");
+    ferry.SetClips({&MakeSlide("crossing", 0, 3, WrapMode::kClampForever, 2)});
+    NetworkView& crate = AddView(kServers, "Crate", ferry.FindComponent<Transform>());
+    Rigidbody& body = *AddComponent<Rigidbody>(*crate.GetGameObject());
+    body.SetUseGravity(false);
+    crate.SetObserved(&body);
+    ferry.Play("crossing");
+    for (int round = 0; round < 13; ++round) {
+        const Fields state = Fields().Byte(128).View(kServers).Changes({GetX(ferry) + 1, 0, 0, 0, 0, 0, 1});
+        server.Send(Fields(state).Bits("000000"));
+        for (int frame = 0; frame < 15; ++frame) {
+            Run(10);
+            EXPECT_NEAR(GetX(crate), GetX(ferry) + 1, 0.04f) << round << " " << frame;
+        }
+    }
+}
+
 // He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
 TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
     Remote& server = JoinServer();
