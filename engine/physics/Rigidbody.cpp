@@ -27,6 +27,8 @@ constexpr float kMaxMass = 1e9f;
 /// In rad/s, half a turn in a usual step: fast enough for every ball that rolls down a hill, which the library's own
 /// limit of 7 would brake.
 constexpr float kMaxAngularVelocity = 157;
+/// A marble that rolls at 2 m/s turns faster than that, and what is round may.
+constexpr float kMaxBallAngularVelocity = 1000;
 constexpr int32_t kWholePose = kPositionChanged | kRotationChanged;
 
 /// Its address marks the actors whose user data is a body.
@@ -219,6 +221,8 @@ void Rigidbody::UpdateMass() {
     // Colliders that move within a kinematic body take their load along only while its centre stays where it is.
     if (m_IsKinematic && !m_Actor->getCMassLocalPosition().isZero()) return;
     const auto shapes = m_Actor->getShapes();
+    const bool isBall = shapes.size() == 1 && shapes[0]->getType() == ph::PhShapeType::kSphere;
+    m_Actor->setMaxAngularVelocity(isBall ? kMaxBallAngularVelocity : kMaxAngularVelocity);
     if (std::ranges::any_of(shapes, IsSolid) && std::ranges::none_of(shapes, IsSolidWithoutVolume)) {
         m_Actor->updateMassFromShapes(0, m_Mass);
         return;

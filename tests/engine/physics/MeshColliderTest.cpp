@@ -190,6 +190,41 @@ TEST_F(MeshColliders, StayInTouchWhileTheirScaleChanges) {
     EXPECT_THAT(crate.witness.Take(), testing::ElementsAre("OnCollisionExit Mesh"));
 }
 
+/// A toy loop, built ten times as large so that things are not too small, with gravity to match.
+TEST_F(MeshColliders, HoldWhatRacesRoundALoopUnderTenfoldGravity) {
+    GetPhysicsManager().SetGravity({0, -98.1f, 0});
+    constexpr float kRadius = 2;
+    constexpr float kBallRadius = 0.3f;
+    constexpr float kSpeed = 36;
+    constexpr uint32_t kSides = 96;
+    std::vector<Vector3f> vertices;
+    std::vector<uint32_t> triangles;
+    for (uint32_t i = 0; i < kSides; ++i) {
+        const float angle = 2 * kPi * static_cast<float>(i) / kSides;
+        for (const float z : {-1.0f, 1.0f})
+            vertices.push_back({kRadius * std::sin(angle), -kRadius * std::cos(angle), z});
+        const uint32_t a = 2 * i;
+        const uint32_t b = 2 * ((i + 1) % kSides);
+        triangles.insert(triangles.end(), {a, a + 1, b + 1, a, b + 1, b});
+    }
+    mesh.SetVertices(vertices);
+    mesh.SetTriangles(triangles);
+    AddMesh({});
+
+    Thing ball = Add<SphereCollider>("Ball", {0, kBallRadius - kRadius, 0}, Motion::kDynamic);
+    static_cast<SphereCollider&>(ball.collider).SetRadius(kBallRadius);
+    ball.body->SetVelocity({kSpeed, 0, 0});
+    ball.body->SetAngularVelocity({0, 0, -kSpeed / kBallRadius});
+    float highest = -kRadius;
+    for (int step = 0; step < 30; ++step) {
+        Step();
+        const Vector3f position = ball.transform.GetPosition();
+        ASSERT_LT(Magnitude(position), kRadius) << "in step " << step;
+        highest = std::max(highest, position.y);
+    }
+    EXPECT_GT(highest, kRadius - 1.5f * kBallRadius);
+}
+
 TEST_F(MeshColliders, AreNoticedByAFlatTrigger) {
     Thing beam = Add<BoxCollider>("Beam", {}, Motion::kStatic);
     static_cast<BoxCollider&>(beam.collider).SetSize({5, 0, 5});

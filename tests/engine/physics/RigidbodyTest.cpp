@@ -155,7 +155,7 @@ TEST_F(Bodies, SmallBallsRollDownAHillAsFastAsLargeOnes) {
     hill.transform.SetRotation(AxisAngleToQuaternionSafe({0, 0, 1}, -kSlope));
     const Vector3f top = hill.transform.TransformDirection({-40, 0.47f, 0});
     const Vector3f up = hill.transform.TransformDirection({0, 1, 0});
-    for (const float size : {0.2f, 1.0f}) {
+    for (const float size : {0.05f, 0.2f, 1.0f}) {
         Thing ball = Add("Ball", top + up * (size / 2) + Vector3f(0, 0, size * 3), Motion::kDynamic);
         ball.transform.SetLocalScale({size, size, size});
         Step(150);
