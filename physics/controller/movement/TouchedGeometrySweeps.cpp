@@ -19,6 +19,10 @@ constexpr float kFootingNormal = 0.9f;
 /// So many of its lengths a lift may rise in one long frame without losing who stands on it.
 constexpr float kMaxRideJump = 2;
 
+/// What goes less far, for each unit of the vehicle's way, is not on board, though it may belong to the same level: a
+/// barrier sways. With a larger share, a machine that goes back in the vehicle would count as well.
+constexpr float kLeastWayAboard = 0.25f;
+
 }  // namespace
 
 bool isStoppedByCharacters(const PhShape* shape) {
@@ -133,7 +137,8 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
         const SweepPath path = SweepPath::fromMotion(way - itsWay);
         const bool goesAlong = path.length < way.length() / 2;
         const bool isKnown = former != formerPlaces.end();
-        const bool stands = isKnown ? former->pose == record.place.pose : i < staticRecords && !staticNews;
+        const bool stands =
+            isKnown ? itsWay.length() < way.length() * kLeastWayAboard : i < staticRecords && !staticNews;
         if (goesAlong || (!stands && isAboard(*record.shape))) {
             hasCompany |= goesAlong;
             if (!isKnown) continue;

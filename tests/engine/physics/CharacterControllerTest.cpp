@@ -301,10 +301,35 @@ TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheWallStaysI
         piston.SetLocalPosition({0, 1.2f, 3 * std::sin(2 * time)});
         passenger.SetLocalPosition(passenger.GetLocalPosition() - Vector3f(0, 0.1f, 0));
         engine.RunFrames(1);
-        if (time < 0.3f) ASSERT_GT(passenger.GetLocalPosition().z, piston.GetLocalPosition().z + 1.49f) << time;
+        if (time < 0.3f) {
+            ASSERT_GT(passenger.GetLocalPosition().z, piston.GetLocalPosition().z + 1.49f) << time;
+        }
     }
     EXPECT_NEAR(passenger.GetLocalPosition().y, 1.08f, 0.02f);
     EXPECT_LT(passenger.GetLocalPosition().z, 3.6f);
+}
+
+TEST_F(CharacterControllerTest, ABarrierOfTheSameLevelThatMovesStopsWhoPassesOnAFastLorry) {
+    constexpr float kFrame = 1.0f / 24;
+    for (const Vector3f& drift : {Vector3f(0, 0, 1), Vector3f(-8, 0, 0)}) {
+        Transform& level = *engine.CreateGameObject("Level").FindComponent<Transform>();
+        const auto addPart = [&](const Vector3f& center, const Vector3f& size, Transform& parent) -> Transform& {
+            Transform& part = Add<BoxCollider>("Part", center, Motion::kStatic, &parent).transform;
+            part.SetLocalScale(size);
+            return part;
+        };
+        Transform& lorry = *engine.CreateGameObject("Lorry", &level).FindComponent<Transform>();
+        addPart({0, -0.5f, 0}, {40, 1, 3}, lorry);
+        Transform& barrier = addPart({30, 2, 0}, {0.3f, 2, 12}, level);
+        Transform& rider = Add<CharacterController>("Rider", {0, 1.08f, 0}, Motion::kStatic, &lorry).transform;
+        for (int frame = 0; frame < 30; ++frame) {
+            lorry.SetPosition(lorry.GetPosition() + Vector3f(40 * kFrame, 0, 0));
+            barrier.SetPosition(barrier.GetPosition() + drift * kFrame);
+            engine.RunFrames(1, kFrame);
+        }
+        EXPECT_LT(rider.GetPosition().x, barrier.GetPosition().x) << drift.x;
+        DestroyGameObjectHierarchy(*level.GetGameObject());
+    }
 }
 
 TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
