@@ -1,5 +1,6 @@
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/PersistentManager.h"
+#include "engine/graphics/texture/RenderTexture.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/particles/EllipsoidParticleEmitter.h"
 #include "engine/particles/ParticleRenderer.h"
@@ -127,6 +128,25 @@ TEST_F(PlayerGraphics, AKeptRendererLightAndHaloAreDrawnOnceInTheNextLevel) {
 
     lamp.DeactivateComponents();
     EXPECT_THAT(RenderCentre(), IsColor(kBlack));
+}
+
+TEST_F(PlayerGraphics, ATextureForgetsWhatACameraSawWithTheLevelButNotWhenAnotherIsAdded) {
+    ASSERT_TRUE(Start());
+    RenderTexture& seen = CreateObject<RenderTexture>();
+    seen.SetHideFlags(kHideFlagsEngineOwned);
+    RenderTexture::SetActive(&seen);
+    GetGfxDevice().Clear(kClearAll, {1, 0, 0, 1});
+    RenderTexture::SetActive(nullptr);
+
+    for (const auto& [mode, color] :
+         {std::pair{LevelLoadMode::kAdditive, kRed}, {LevelLoadMode::kSingle, ColorRGBA32{0, 0, 0, 0}}}) {
+        ChangeLevel(1, mode);
+        RenderTexture::SetActive(&seen);
+        ColorRGBA32 pixel;
+        GetGfxDevice().ReadPixels({0, 0, 1, 1}, &pixel.r);
+        EXPECT_EQ(pixel, color);
+        RenderTexture::SetActive(nullptr);
+    }
 }
 
 TEST_F(PlayerGraphics, ANewMasterLimitReadsAnUnreadableTextureAgainAndKeepsItsSettings) {
