@@ -50,6 +50,7 @@ private:
     template <class Run>
     Run& beginRun(SimJointLoad& load) const;
     SimSoftRow& addRow(SimJointLoad& load, float error) const;
+    void turnAlong(PhVec3& impulse, const SimSolverPair& pair) const;
 };
 
 }  // namespace ph

@@ -385,6 +385,54 @@ TEST_F(JointTest, ABeamThatIsBuiltOfPiecesStaysLevel) {
     build(weld);
 }
 
+TEST_F(JointTest, ACrankRocksABeamForLongAlthoughItsPinsLieAtSeveralDepths) {
+    for (const float turnsPerSecond : {0.25f, 1.0f, 3.0f}) {
+        const PhVec3 shaft(-1.8f, -2, 0.5f);
+        const PhVec3 depth = kAxisZ * 0.25f;
+        PhActor& beam = addBody(kPivot, PhBoxShapeDesc({2, 0.1f, 0.1f}));
+        PhActor& crank = addBody(kPivot + shaft, PhBoxShapeDesc({0.5f, 0.5f, 0.05f}));
+        PhActor& rod = addBody(kPivot + PhVec3(shaft.x, -0.75f, 0) + depth, PhBoxShapeDesc({0.05f, 0.75f, 0.05f}));
+        scene->createJoint(describe<PhRevoluteJointDesc>(&beam, nullptr));
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&crank, nullptr, shaft))
+            .setMotor({2 * kPi * turnsPerSecond, 100});
+        scene->createJoint(describe<PhRevoluteJointDesc>(&rod, &crank, PhVec3(shaft.x, -1.5f, 0) + depth));
+        scene->createJoint(describe<PhRevoluteJointDesc>(&rod, &beam, PhVec3(shaft.x, 0, 0) + depth));
+        float fastest = 0;
+        for (int step = 0; step < 2000; ++step) {
+            run(1);
+            fastest = std::max(fastest, rod.getLinearVelocity().length());
+        }
+        EXPECT_LT(fastest, 5 * turnsPerSecond) << turnsPerSecond;
+        EXPECT_NEAR(offsetOf(rod).z, depth.z, 1e-3f) << turnsPerSecond;
+        for (PhActor* part : {&beam, &crank, &rod}) scene->releaseActor(*part);
+    }
+}
+
+TEST_F(JointTest, AWheelOfWeldedPiecesHoldsTogetherAsItTurns) {
+    constexpr int kPieces = 8;
+    constexpr float kRadius = 2;
+    const auto spoke = [](float piece) {
+        return PhQuat::fromAxisAngle(kAxisZ, piece * 2 * kPi / kPieces).rotate(kAxisX * kRadius);
+    };
+    const auto weld = [&](PhActor& a, PhActor& b, const PhVec3& offset) {
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&a, &b, offset)).setLimits({});
+    };
+    PhActor& hub = addBox({});
+    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr)).setMotor({2, 1e6f});
+    std::vector<PhActor*> rim;
+    for (int i = 0; i < kPieces; ++i) rim.push_back(&addBox(spoke(i)));
+    for (int i = 0; i < kPieces; ++i) {
+        weld(*rim[i], hub, {});
+        weld(*rim[i], *rim[(i + 1) % kPieces], spoke(i + 0.5f));
+    }
+    float worst = 0;
+    for (int step = 0; step < 2000; ++step) {
+        run(1);
+        for (const PhActor* piece : rim) worst = std::max(worst, std::fabs(offsetOf(*piece).length() - kRadius));
+    }
+    EXPECT_LT(worst, 0.05f);
+}
+
 TEST_F(JointTest, ABridgeThrowsNothingHigherThanItFell) {
     for (const int planks : {10, 14}) {
         for (const float mass : {0.7f, 2.0f, 10.0f}) {
