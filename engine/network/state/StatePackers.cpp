@@ -146,7 +146,7 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer, double sen
     for (size_t i = 0; serializer.MayApply() && i < states.size(); ++i) {
         states[i]->SetEnabled(playbacks[i].isEnabled);
         states[i]->SetWeight(playbacks[i].weight);
-        states[i]->Follow(playbacks[i].time, sent);
+        playbacks[i].isEnabled ? states[i]->Follow(playbacks[i].time, sent) : states[i]->SetTime(playbacks[i].time);
     }
     return serializer.HasChanged();
 }

@@ -1323,14 +1323,16 @@ TEST_F(State, AClipPlaysOnAsFastAndEvenlyAsForItsOwner) {
     view.SetObserved(&animation);
     const AnimationState& cruise = *animation.FindStateByName("cruise");
     double time = 5;
-    const auto tell = [&](int delay) {
+    const auto tell = [&](int delay, std::string_view isEnabled = "1") {
         Fields state;
-        state.Stamp().Byte(128).View(kServers).Bits("1").Changes({1, static_cast<float>(time)});
+        state.Stamp().Byte(128).View(kServers).Bits(isEnabled).Changes({1, static_cast<float>(time)});
         Run(delay);
         server.Send(state);
         Run(70 - delay);
     };
-    for (const double speed : {1.0, 0.0, 2.0, -1.0, 0.5}) {
+    for (const double speed : {0.5, 0.0, 2.0, -1.0, 1.0}) {
+        // Slow motion for all.
+        if (speed == 0.5) GetTimeManager().SetTimeScale(0.5f);
         for (const int delay : {0, 40, 60}) {
             time += speed * 0.07;
             tell(delay);
@@ -1338,11 +1340,18 @@ TEST_F(State, AClipPlaysOnAsFastAndEvenlyAsForItsOwner) {
         Run(200);
         time += speed * 0.2;
         EXPECT_NEAR(cruise.GetTime(), time + speed * 0.07, 0.03) << speed;
+        GetTimeManager().SetTimeScale(1);
     }
 
     time = 0;
     tell(0);
-    EXPECT_NEAR(cruise.GetTime(), 0.035, 0.035) << "begun anew";
+    EXPECT_NEAR(cruise.GetTime(), 0.07, 0.03) << "begun anew";
+    tell(0, "0");
+    Run(2000);
+    time = 0.1;
+    tell(0);
+    Run(200);
+    EXPECT_NEAR(cruise.GetTime(), 0.37, 0.03) << "after a rest";
 }
 
 TEST_F(State, OthersSeeWhatPlaysThoughMoreIsQueuedAndThenThatToo) {
