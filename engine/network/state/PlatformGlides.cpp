@@ -4,6 +4,7 @@
 
 #include "engine/animation/Animation.h"
 #include "engine/network/state/RestingPlace.h"
+#include "engine/network/views/NetworkView.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/Transform.h"
@@ -119,7 +120,10 @@ void PlatformGlides::Advance() {
 }
 
 std::pair<Vector3f, Quaternionf> PlatformGlides::FindGoal(const Transform& transform) const {
-    if (Rigidbody* body = FindSimulatedBody(transform)) return {body->GetPosition(), body->GetRotation()};
+    if (Rigidbody* body = FindSimulatedBody(transform)) {
+        const auto* view = transform.FindComponent<NetworkView>();
+        return {body->GetPosition() - (view ? view->GetLead() : Vector3f::kZero), body->GetRotation()};
+    }
     const auto found = m_Glides.find(&transform);
     const bool glides = found != m_Glides.end() && found->second.IsWayOf(transform);
     const Vector3f position = glides ? found->second.position.GetDestination() : transform.GetLocalPosition();

@@ -104,6 +104,7 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         body->SetVelocity(Vector3f::kZero);
         body->SetAngularVelocity(Vector3f::kZero);
     } else if (body == &observed) {
+        m_Lead = body->GetPosition() - told->position;
         // Its owner may hold it up: it then gains speed with each step, before he puts it back.
         const float speed = Magnitude(body->GetVelocity());
         const float way = Magnitude(told->position - std::exchange(m_LastPlace, told->position));

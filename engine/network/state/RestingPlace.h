@@ -32,7 +32,10 @@ public:
     /// The observed transform or body has just been told its state, which was sent at that time. `told` is that of a
     /// body.
     void Note(Component& observed, double sent, const std::optional<BodyMotion>& told);
-    void Forget() { m_Told.reset(); }
+    void Forget() {
+        m_Told.reset();
+        m_Lead = Vector3f::kZero;
+    }
     /// Nobody holds it there any longer.
     void LetGo(Component& observed);
     /// To be called some times a second. What has been elsewhere for a second goes back.
@@ -41,6 +44,9 @@ public:
     /// What the owner has said of a body that hardly moves; nothing for any other. The server passes on that and not
     /// its own copy, which falls between two states if somebody holds the body up.
     const std::optional<BodyMotion>& GetTold() const { return m_Told; }
+
+    /// How far ahead of its owner the copy of a body was left, as it makes up for that little by little.
+    const Vector3f& GetLead() const { return m_Lead; }
 
 private:
     /// In the world.
@@ -51,7 +57,8 @@ private:
     /// What lies still on a ferry goes on with it until the next state comes.
     PPtr<Transform> m_Carrier;
     BodyMotion m_ToldAboard;  ///< Of a body, in the space of its carrier.
-    Vector3f m_LastPlace;     ///< Of a body, however fast it is.
+    Vector3f m_Lead = Vector3f::kZero;
+    Vector3f m_LastPlace;  ///< Of a body, however fast it is.
     double m_LastSent = 0;
     double m_ToldTime = 0;
     double m_LastTimeThere = 0;

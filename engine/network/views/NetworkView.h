@@ -71,6 +71,8 @@ public:
     void ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply);
     /// Receives what the server told before the level with this view was loaded.
     void CatchUp(LevelStates& states, const NetworkMessageInfo& info, bool mayApply);
+    /// Of the copy of a body: see `RestingPlace`.
+    const Vector3f& GetLead() const { return m_RestingPlace.GetLead(); }
     /// Sees to it that what rests with its owner is there on this peer, too.
     void ReturnToRestingPlace();
 

@@ -1127,13 +1127,20 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     Rigidbody& car = *AddComponent<Rigidbody>(*view.GetGameObject());
     car.SetUseGravity(false);
     view.SetObserved(&car);
+    NetworkView& cargoView = AddView(NetworkViewID::Allocated(51), "Cargo", car.FindComponent<Transform>());
+    Rigidbody& cargo = *AddComponent<Rigidbody>(*cargoView.GetGameObject());
+    cargo.SetKinematic(true);
+    cargoView.SetObserved(&cargo);
     const auto tell = [&](float x, float speed) {
-        client.Send(Fields()
-                        .Stamp()
-                        .Byte(128)
-                        .View(kFirstClients)
-                        .Changes({x, 0, 0, kSame, kSame, kSame, 1, speed, 0, 0})
-                        .Bits("000"));
+        const auto begin = [](uint32_t number, float x) {
+            return Fields()
+                .Stamp()
+                .Byte(128)
+                .View(NetworkViewID::Allocated(number))
+                .Changes({x, 0, 0, kSame, kSame, kSame, 1});
+        };
+        client.Send(begin(50, x).Changes({speed, 0, 0}).Bits("000"));
+        client.Send(begin(51, x - 1).Bits("000000"));
     };
     float owners = 0;
     for (int round = 0; round < 40; ++round) {
@@ -1143,6 +1150,9 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
             const float before = GetX(car);
             Run(10);
             EXPECT_GE(GetX(car), before) << round;
+            if (round > 4) {
+                EXPECT_NEAR(cargo.FindComponent<Transform>()->GetLocalPosition().x, -1, 0.01f) << round;
+            }
         }
         owners += 0.7f;
         EXPECT_NEAR(GetX(car), owners, 1) << round;
