@@ -82,7 +82,8 @@ TEST_F(HingeJointTest, ItsSpringGivesByItsStiffnessAndItsDamperStopsASwing) {
     EXPECT_NEAR(hinge.GetAngle() - start, kInertiaAboutHinge * 2 / 5 * kDegreesPerRadian, 1);
 }
 
-TEST_F(HingeJointTest, BouncesOffTheLimitThatSaysSo) {
+TEST_F(HingeJointTest, BouncesOffTheLimitThatSaysSoWhateverTheGravity) {
+    GetPhysicsManager().SetGravity({0, -98.1f, 0});
     door.body->SetUseGravity(false);
     HingeJoint& hinge = AddHinge(door);
     hinge.SetLimits({-30, 30, 0, 0.8f});
