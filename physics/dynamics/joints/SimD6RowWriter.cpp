@@ -54,7 +54,7 @@ SimLock& SimD6RowWriter::lockRotations() const {
     auto& lock = beginRun<SimLock>(torque);
     turnAlong(lockImpulses.angular, lock.pair);
     // Where a joint turns, what braced the loop no longer does, and has to fade.
-    constexpr float kFadePerRadian = 3;
+    constexpr float kFadePerRadian = 2;
     const Float4 turning = lock.pair.side0.body->velocity.angular - lock.pair.side1.body->velocity.angular;
     lockImpulses.angular /= 1 + kFadePerRadian * toVec3(turning).length() * context.step.dt;
     lock.impulse = &lockImpulses.angular;

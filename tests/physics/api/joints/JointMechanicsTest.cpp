@@ -414,19 +414,23 @@ TEST_F(JointTest, AWheelOfWeldedPiecesHoldsTogetherAsItTurns) {
     const auto spoke = [](float piece) {
         return PhQuat::fromAxisAngle(kAxisZ, piece * 2 * kPi / kPieces).rotate(kAxisX * kRadius);
     };
+    const PhBoxShapeDesc bar({0.1f, kRadius * kPi / kPieces, 0.1f});
     const auto weld = [&](PhActor& a, PhActor& b, const PhVec3& offset) {
         create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&a, &b, offset)).setLimits({});
     };
     PhActor& hub = addBox({});
     create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr)).setMotor({2, 1e6f});
     std::vector<PhActor*> rim;
-    for (int i = 0; i < kPieces; ++i) rim.push_back(&addBox(spoke(i)));
+    for (int i = 0; i < kPieces; ++i) {
+        rim.push_back(&addBody(kPivot + spoke(i), bar));
+        rim.back()->setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, i * 2 * kPi / kPieces));
+    }
     for (int i = 0; i < kPieces; ++i) {
         weld(*rim[i], hub, {});
         weld(*rim[i], *rim[(i + 1) % kPieces], spoke(i + 0.5f));
     }
     float worst = 0;
-    for (int step = 0; step < 2000; ++step) {
+    for (int step = 0; step < 4000; ++step) {
         run(1);
         for (const PhActor* piece : rim) worst = std::max(worst, std::fabs(offsetOf(*piece).length() - kRadius));
     }
