@@ -106,10 +106,14 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
     } else if (body == &observed) {
         m_Lead = body->GetPosition() - told->position;
         // Its owner may hold it up: it then gains speed with each step, before he puts it back.
-        const float speed = Magnitude(body->GetVelocity());
+        const Vector3f velocity = body->GetVelocity();
+        const float speed = Magnitude(velocity);
         const float way = Magnitude(told->position - std::exchange(m_LastPlace, told->position));
-        const double seconds = std::min(sent - std::exchange(m_LastSent, sent), kLongestRound);
-        const bool isStill = way < kLeastWay + kLeastShare * speed * static_cast<float>(seconds);
+        const float seconds = static_cast<float>(std::min(sent - std::exchange(m_LastSent, sent), kLongestRound)) *
+                              GetTimeManager().GetTimeScale();
+        // A ball that bounces may be where it was before, too.
+        const bool hasTurned = Dot(velocity, std::exchange(m_LastVelocity, velocity)) < 0;
+        const bool isStill = !hasTurned && way < kLeastWay + kLeastShare * speed * seconds;
         if (isStill && speed > kLeastGain) body->SetVelocity(Vector3f::kZero);
         // What is faster flies on from there, however long the next word takes.
         if (isStill || speed < kLeastSpeed) {

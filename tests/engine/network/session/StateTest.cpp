@@ -1162,6 +1162,32 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     EXPECT_EQ(GetX(car), owners);
 }
 
+// Neither is held up, though it has hardly got further since the last state.
+TEST_F(State, ABallThatBouncesOrFliesInSlowMotionGoesOnBetweenTwoStates) {
+    Host();
+    Remote& client = AddClient();
+    NetworkView& view = AddView(kFirstClients);
+    Rigidbody& ball = *AddComponent<Rigidbody>(*view.GetGameObject());
+    ball.SetUseGravity(false);
+    view.SetObserved(&ball);
+    const auto tell = [&](float y, float speed) {
+        client.Send(Fields()
+                        .Stamp()
+                        .Byte(128)
+                        .View(kFirstClients)
+                        .Changes({0, y, 0, kSame, kSame, kSame, 1, 0, speed, 0})
+                        .Bits("000"));
+        Run(70);
+    };
+    tell(1, -6);
+    tell(1, 6);
+    EXPECT_EQ(ball.GetVelocity().y, 6);
+    GetTimeManager().SetTimeScale(0.2f);
+    tell(1.2f, 6);
+    tell(1.28f, 6);
+    EXPECT_EQ(ball.GetVelocity().y, 6);
+}
+
 // Its owner tells no more of what rests with him, though another player may have pushed the copy on his own screen.
 TEST_F(State, WhatRestsWithItsOwnerComesBackToThatPlaceOnEveryScreen) {
     Host();
