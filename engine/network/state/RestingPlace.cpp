@@ -106,7 +106,8 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
     } else if (body == &observed) {
         m_Lead = body->GetPosition() - told->position;
         // Its owner may hold it up: it then gains speed with each step, before he puts it back.
-        const Vector3f velocity = body->GetVelocity();
+        // But a door goes on turning about its hinge, though its middle moves.
+        const Vector3f velocity = body->GetPointVelocity(body->GetPosition());
         const float speed = Magnitude(velocity);
         const float way = Magnitude(told->position - std::exchange(m_LastPlace, told->position));
         const float seconds = static_cast<float>(std::min(sent - std::exchange(m_LastSent, sent), kLongestRound)) *
@@ -114,7 +115,7 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         // A ball that bounces may be where it was before, too.
         const bool hasTurned = Dot(velocity, std::exchange(m_LastVelocity, velocity)) < 0;
         const bool isStill = !hasTurned && way < kLeastWay + kLeastShare * speed * seconds;
-        if (isStill && speed > kLeastGain) body->SetVelocity(Vector3f::kZero);
+        if (isStill && speed > kLeastGain) body->SetVelocity(body->GetVelocity() - velocity);
         // What is faster flies on from there, however long the next word takes.
         if (isStill || speed < kLeastSpeed) {
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};

@@ -1162,30 +1162,36 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     EXPECT_EQ(GetX(car), owners);
 }
 
-// Neither is held up, though it has hardly got further since the last state.
-TEST_F(State, ABallThatBouncesOrFliesInSlowMotionGoesOnBetweenTwoStates) {
+// None of that is held up, though it is about where it was told last.
+TEST_F(State, WhatBouncesFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTwoStates) {
     Host();
     Remote& client = AddClient();
     NetworkView& view = AddView(kFirstClients);
-    Rigidbody& ball = *AddComponent<Rigidbody>(*view.GetGameObject());
-    ball.SetUseGravity(false);
-    view.SetObserved(&ball);
-    const auto tell = [&](float y, float speed) {
+    auto& box = *AddComponent<BoxCollider>(*view.GetGameObject());
+    Rigidbody& body = *AddComponent<Rigidbody>(*view.GetGameObject());
+    body.SetUseGravity(false);
+    view.SetObserved(&body);
+    const auto tell = [&](float y, float speed, float spin = 0) {
         client.Send(Fields()
                         .Stamp()
                         .Byte(128)
                         .View(kFirstClients)
                         .Changes({0, y, 0, kSame, kSame, kSame, 1, 0, speed, 0})
-                        .Bits("000"));
+                        .Changes({0, 0, spin}));
         Run(70);
     };
     tell(1, -6);
     tell(1, 6);
-    EXPECT_EQ(ball.GetVelocity().y, 6);
+    EXPECT_EQ(body.GetVelocity().y, 6);
     GetTimeManager().SetTimeScale(0.2f);
     tell(1.2f, 6);
     tell(1.28f, 6);
-    EXPECT_EQ(ball.GetVelocity().y, 6);
+    EXPECT_EQ(body.GetVelocity().y, 6);
+    GetTimeManager().SetTimeScale(1);
+    box.SetCenter({1, 0, 0});
+    // That of its middle. The hinge gives a little.
+    for (int round = 0; round < 2; ++round) tell(1, 3.2f, 3);
+    EXPECT_NEAR(body.GetVelocity().y, 3, 0.01f);
 }
 
 // Its owner tells no more of what rests with him, though another player may have pushed the copy on his own screen.
