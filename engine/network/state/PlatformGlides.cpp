@@ -121,8 +121,13 @@ void PlatformGlides::Advance() {
 
 std::pair<Vector3f, Quaternionf> PlatformGlides::FindGoal(const Transform& transform) const {
     if (Rigidbody* body = FindSimulatedBody(transform)) {
-        const auto* view = transform.FindComponent<NetworkView>();
-        return {body->GetPosition() - (view ? view->GetLead() : Vector3f::kZero), body->GetRotation()};
+        Vector3f goal = body->GetPosition();
+        const GameObject& object = *transform.GetGameObject();
+        for (size_t i = 0; i < object.GetComponentCount(); ++i) {
+            // Only the view that observes the body knows of a lead.
+            if (const auto* view = ObjectCast<NetworkView>(object.GetComponentAtIndex(i))) goal -= view->GetLead();
+        }
+        return {goal, body->GetRotation()};
     }
     const auto found = m_Glides.find(&transform);
     const bool glides = found != m_Glides.end() && found->second.IsWayOf(transform);

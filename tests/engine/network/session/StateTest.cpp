@@ -1123,7 +1123,9 @@ TEST_F(State, ARigidbodyMakesTheRoundTrip) {
 TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     Host();
     Remote& client = AddClient();
-    NetworkView& view = AddView(kFirstClients);
+    // It has another view for its script.
+    NetworkView& view = *AddComponent<NetworkView>(*AddView(NetworkViewID::Allocated(52)).GetGameObject());
+    view.SetViewID(kFirstClients);
     Rigidbody& car = *AddComponent<Rigidbody>(*view.GetGameObject());
     car.SetUseGravity(false);
     view.SetObserved(&car);
