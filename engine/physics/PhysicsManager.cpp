@@ -28,8 +28,6 @@ namespace {
 
 constexpr float kDefaultFriction = 0.4f;
 constexpr float kContinuousCollisionGap = 0.01f;
-constexpr float kUsualGravity = 9.81f;
-constexpr float kUsualBounceThreshold = -2;
 
 ErrorStream gErrorStream;
 ph::PhUserAllocatorDefault gControllerManagerAllocator;
@@ -108,10 +106,6 @@ void PhysicsManager::CreateScene() {
 void PhysicsManager::ApplySettings() {
     if (!m_Scene) return;
     m_Scene->setGravity(ToPhysics(m_Gravity));
-    // Who builds ten times as large takes ten times the gravity, and all is ten times as fast. So the library must also
-    // part bodies that much faster, or a loop does not hold the ball that races round it.
-    const float size = std::max(Magnitude(m_Gravity) / kUsualGravity, 1.0f);
-    m_SDK->setParameter(ph::PhParameter::kBounceThreshold, kUsualBounceThreshold * size);
     for (uint16_t layer0 = 0; layer0 < kLayerCount; ++layer0) {
         for (uint16_t layer1 = 0; layer1 <= layer0; ++layer1) {
             m_Scene->setGroupCollisionFlag(layer0, layer1, GetLayersCollide(layer0, layer1));

@@ -63,7 +63,10 @@ DynHandle DynBroadPhaseUpdate(DynHandle handle) {
 }
 
 void DynContextSetGravity(DynHandle handle, const PhVec3& gravity) {
-    if (SimContext* context = DynContextLookup(handle, __func__)) context->narrowPhase.gravity = gravity;
+    SimContext* context = DynContextLookup(handle, __func__);
+    if (!context) return;
+    context->narrowPhase.gravity = gravity;
+    context->dynamics.settings.gravity = gravity.length();
 }
 
 DynHandle DynContextUpdateManagers(DynHandle handle) {

@@ -10,9 +10,7 @@ enum class PhParameter : uint32_t {
     kSkinWidth = 1,                           ///< For shapes that give none, in metres.
     kDefaultSleepLinearVelocitySquared = 2,   ///< For bodies that give none.
     kDefaultSleepAngularVelocitySquared = 3,  ///< For bodies that give none.
-    /// In m/s: contacts bounce when they approach faster (more negative), and what lies deep in each other is parted at
-    /// up to half of it. So let it grow with the size of the world.
-    kBounceThreshold = 4,
+    kBounceThreshold = 4,                     ///< Contacts bounce when they approach faster (more negative), m/s.
     kDynamicFrictionScale = 5,
     kStaticFrictionScale = 6,
     kMaxAngularVelocity = 7,   ///< For bodies that give none, in rad/s: 7 at first.

@@ -241,7 +241,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     }
     run.anchorCount = hasFriction ? patch.anchorCount : 0;
     run.contactDistance = settings.contactDistance;
-    run.maxPartingSpeed = manager->getMaxPartingSpeed(patch.worldNormal, bounceThreshold, context.step.inverseDt);
+    run.maxPartingSpeed = manager->getMaxPartingSpeed(patch.worldNormal, context.step);
     run.staticFriction = settings.staticFriction;
     run.dynamicFriction = settings.dynamicFriction;
     run.restitution = settings.restitution;

@@ -49,7 +49,7 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         contact.targetVelocity = {};
         if (contact.maxImpulse != 0) isPassing = false;
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
-        row.maxPartingSpeed = manager->getMaxPartingSpeed(toVec3(row.normal), bounceThreshold, context.step.inverseDt);
+        row.maxPartingSpeed = manager->getMaxPartingSpeed(toVec3(row.normal), context.step);
         const float contactDistance = manager->settings.contactDistance;
         context.settlingPasses =
             std::max(context.settlingPasses, SimSettlingPasses(-row.error, contactDistance, context.step.dt));

@@ -235,9 +235,8 @@ bool SimContactManager::isPutIntoWall(const PhVec3& normal, const PhVec3& point)
 }
 
 /// A script may move a lift or a hero by putting it a little farther in every step. What is in the way must keep up.
-float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, float bounceThreshold, float inverseDt) const {
-    return SimMaxPartingSpeed(bounceThreshold, settings.contactDistance) +
-           std::max(-dot(shift, normal), 0.0f) * inverseDt;
+float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, const SimStepSettings& step) const {
+    return SimMaxPartingSpeed(step, settings.contactDistance) + std::max(-dot(shift, normal), 0.0f) * step.inverseDt;
 }
 
 /// Whether the two meet no faster than they would by falling as deep as they lie in each other at rest.

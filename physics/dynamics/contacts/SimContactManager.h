@@ -60,7 +60,7 @@ public:
     bool isPutIntoWall(const PhVec3& normal, const PhVec3& point) const;
 
     /// How fast the two may be parted along a normal to correct how deep they are in each other.
-    float getMaxPartingSpeed(const PhVec3& normal, float bounceThreshold, float inverseDt) const;
+    float getMaxPartingSpeed(const PhVec3& normal, const SimStepSettings& step) const;
 
     /// Whether one of the two is a platform that a script puts a little farther in every step or frame. It takes the
     /// other along, although its atom has no velocity.

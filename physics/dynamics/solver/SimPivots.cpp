@@ -87,7 +87,7 @@ float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const P
     return ease;
 }
 
-void SimPivots::slowParting(SimRowStream& runs, size_t first) {
+void SimPivots::slowParting(SimRowStream& runs, size_t first, const SimStepSettings& step) {
     std::ranges::sort(anchors, {}, &Anchor::body);
     std::ranges::sort(lockedTurns, {}, &LockedTurn::body);
     for (size_t offset = first; !anchors.empty() && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
@@ -98,7 +98,7 @@ void SimPivots::slowParting(SimRowStream& runs, size_t first) {
         const float ease =
             std::max(findEase(patch.pair.side0, normal, center), findEase(patch.pair.side1, -normal, center));
         // What a script pushes with still pushes as fast.
-        patch.maxPartingSpeed -= SimMaxPartingSpeed(patch.bounceThreshold, patch.contactDistance) * (1 - ease);
+        patch.maxPartingSpeed -= SimMaxPartingSpeed(step, patch.contactDistance) * (1 - ease);
     }
     anchors.clear();
     lockedTurns.clear();

@@ -127,7 +127,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         noteBurden(run.pair.side1, run.pair.side0);
         if (hasContact) pivots.add(run);
     }
-    if (hasJoint && hasContact) pivots.slowParting(runs, islandStart);
+    if (hasJoint && hasContact) pivots.slowParting(runs, islandStart, step);
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));

@@ -192,7 +192,6 @@ TEST_F(MeshColliders, StayInTouchWhileTheirScaleChanges) {
 
 /// A toy loop, built ten times as large so that things are not too small, with gravity to match.
 TEST_F(MeshColliders, HoldWhatRacesRoundALoopUnderTenfoldGravity) {
-    GetPhysicsManager().SetGravity({0, -98.1f, 0});
     constexpr float kRadius = 2;
     constexpr float kBallRadius = 0.3f;
     constexpr float kSpeed = 36;
@@ -213,6 +212,9 @@ TEST_F(MeshColliders, HoldWhatRacesRoundALoopUnderTenfoldGravity) {
 
     Thing ball = Add<SphereCollider>("Ball", {0, kBallRadius - kRadius, 0}, Motion::kDynamic);
     static_cast<SphereCollider&>(ball.collider).SetRadius(kBallRadius);
+    Step();
+    // A script may set it when the ball already lies there.
+    GetPhysicsManager().SetGravity({0, -98.1f, 0});
     ball.body->SetVelocity({kSpeed, 0, 0});
     ball.body->SetAngularVelocity({0, 0, -kSpeed / kBallRadius});
     float highest = -kRadius;

@@ -7,8 +7,6 @@ namespace {
 
 /// Of its last push, a spring starts from this much.
 constexpr float kCarriedShare = 0.5f;
-/// What meets a limit faster, in m/s or rad/s, bounces. Unlike that of contacts, it does not grow with the world.
-constexpr float kBounceThreshold = -2;
 
 }  // namespace
 
@@ -28,7 +26,7 @@ PH_VECTOR_CODE void SimSoftBlock::build(const SimBlockContext& context) {
 
     const Float4 pushedSpeed = SimPushedSpeed(rows, axis.linear0, step);
     const SimBounce bounce(axis.relativeVelocity(load()) - pushedSpeed, rows.gather(&SimSoftRow::restitution),
-                           splat(kBounceThreshold));
+                           splat(step.bounceThreshold));
     targetVelocity = bounce.happens ? bounce.speed : rows.gather(&SimSoftRow::targetVelocity);
     relaxation = rows.gather(&SimSoftRow::relaxation);
     minImpulse = rows.gather(&SimSoftRow::minImpulse);

@@ -17,6 +17,7 @@ struct SimStepSettings {
     float forceScale = 0;    ///< Turns the impulses of the last step into those that its forces would give now.
     float impulseScale = 0;  ///< The same for contacts, which may have struck: at most 1.
     float bounceThreshold = -2;
+    float gravity = 0;  ///< Its strength.
     bool compliantSprings = false;
     bool drivesAtOwnAnchors = false;
 };
@@ -33,11 +34,14 @@ inline constexpr uint32_t kSimSettlingPasses = 2;
 inline constexpr uint32_t kSimPartingPasses = 19;
 
 /// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
-/// speed at which bodies bounce and the depth at which they rest.
-inline float SimMaxPartingSpeed(float bounceThreshold, float contactDistance) {
+/// speed at which bodies bounce and the depth at which they rest. Who builds ten times as large takes ten times the
+/// gravity, and a loop must still hold the ball that races round it.
+inline float SimMaxPartingSpeed(const SimStepSettings& step, float contactDistance) {
     constexpr float kBouncingShare = 0.5f;
     constexpr float kDepthsPerSecond = 20;
-    return std::max(bounceThreshold * -kBouncingShare, contactDistance * kDepthsPerSecond);
+    constexpr float kSecondsOfFall = 0.1f;
+    return std::max(
+        {step.bounceThreshold * -kBouncingShare, contactDistance * kDepthsPerSecond, step.gravity * kSecondsOfFall});
 }
 
 /// For bodies that lie by `excess` deeper in each other than at rest.
