@@ -109,7 +109,11 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         // But a door goes on turning about its hinge, though its middle moves.
         const Vector3f velocity = body->GetPointVelocity(body->GetPosition());
         const float speed = Magnitude(velocity);
-        const float way = Magnitude(told->position - std::exchange(m_LastPlace, told->position));
+        // What rolls aft on a ferry may stand still in the world.
+        const Transform* carrier = FindFerry(*body);
+        const Vector3f last = carrier ? carrier->TransformPointByChain(m_LastPlace) : m_LastPlace;
+        const float way = Magnitude(told->position - last);
+        m_LastPlace = carrier ? carrier->InverseTransformPoint(told->position) : told->position;
         const float seconds = static_cast<float>(std::min(sent - std::exchange(m_LastSent, sent), kLongestRound)) *
                               GetTimeManager().GetTimeScale();
         // A ball that bounces may be where it was before, too.
@@ -119,7 +123,6 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         // What is faster flies on from there, however long the next word takes.
         if (isStill || speed < kLeastSpeed) {
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
-            const Transform* carrier = FindFerry(*body);
             m_Carrier = carrier;
             if (carrier) {
                 m_ToldAboard.position = carrier->InverseTransformPoint(m_Told->position);

@@ -813,13 +813,21 @@ TEST_F(State, CargoStaysInItsPlaceOnAFerryThoughItsStatesComeSeldom) {
     Rigidbody& body = *AddComponent<Rigidbody>(*crate.GetGameObject());
     body.SetUseGravity(false);
     crate.SetObserved(&body);
+    // It rolls aft as fast as the ferry goes.
+    NetworkView& ball = AddView(NetworkViewID::Allocated(51), "Ball", ferry.FindComponent<Transform>());
+    Rigidbody& rolling = *AddComponent<Rigidbody>(*ball.GetGameObject());
+    rolling.SetUseGravity(false);
+    ball.SetObserved(&rolling);
     ferry.Play("crossing");
     for (int round = 0; round < 13; ++round) {
         const Fields state = Fields().Byte(128).View(kServers).Changes({GetX(ferry) + 1, 0, 0, 0, 0, 0, 1});
         server.Send(Fields(state).Bits("000000"));
+        const Fields rolls = Fields().Byte(128).View(ball.GetViewID()).Changes({2, 0, 0, 0, 0, 0, 1});
+        server.Send(Fields(rolls).Changes({-1.5f, 0, 0}).Bits("000"));
         for (int frame = 0; frame < 15; ++frame) {
             Run(10);
             EXPECT_NEAR(GetX(crate), GetX(ferry) + 1, 0.04f) << round << " " << frame;
+            EXPECT_NEAR(GetX(ball), 2, 0.04f) << round << " " << frame;
         }
     }
 }
