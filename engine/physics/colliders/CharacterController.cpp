@@ -192,10 +192,13 @@ void CharacterController::RideAlong() {
     const Vector3f way = GetRide();
     if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (IsJump(way)) return JumpTo(m_SettledCenter + way);
-    const Transform* root = &m_Vehicle->GetRoot();
-    const auto isAboard = [root](const ph::PhShape& shape) {
+    Transform& vehicle = *m_Vehicle.GetIfLoaded();
+    const auto isAboard = [&](const ph::PhShape& shape, bool stands) {
         const Collider* collider = FromShape(shape);
-        return collider && &collider->FindComponent<Transform>()->GetRoot() == root;
+        if (!collider) return false;
+        Transform& part = *collider->FindComponent<Transform>();
+        // A machine may go back in the vehicle as fast as that drives. A barrier only belongs to the same level.
+        return stands ? part.IsChildOf(vehicle) : &part.GetRoot() == &vehicle.GetRoot();
     };
     const uint32_t layers = GetLayersCollidingWith(GetGameObject()->GetLayer());
     if (!m_Controller->rideAlong(ToPhysics(way), isAboard, layers)) return;

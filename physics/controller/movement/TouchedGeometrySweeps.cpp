@@ -19,8 +19,8 @@ constexpr float kFootingNormal = 0.9f;
 /// So many of its lengths a lift may rise in one long frame without losing who stands on it.
 constexpr float kMaxRideJump = 2;
 
-/// What goes less far, for each unit of the vehicle's way, is not on board, though it may belong to the same level: a
-/// barrier sways. With a larger share, a machine that goes back in the vehicle would count as well.
+/// What goes less far, for each unit of the vehicle's way, counts as standing: a barrier sways. With a larger share,
+/// more of the machines that go back in the vehicle would count as well.
 constexpr float kLeastWayAboard = 0.25f;
 
 }  // namespace
@@ -127,7 +127,7 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
 }
 
 bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
-                                 FunctionRef<bool(const PhShape&)> isAboard) {
+                                 FunctionRef<bool(const PhShape&, bool stands)> isAboard) {
     heldNews = staticNews;
     bool hasCompany = false;
     for (size_t i = 0; i < shapeRecords; ++i) {
@@ -139,7 +139,7 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
         const bool isKnown = former != formerPlaces.end();
         const bool stands =
             isKnown ? itsWay.length() < way.length() * kLeastWayAboard : i < staticRecords && !staticNews;
-        if (goesAlong || (!stands && isAboard(*record.shape))) {
+        if (goesAlong || isAboard(*record.shape, stands)) {
             hasCompany |= goesAlong;
             if (!isKnown) continue;
             Place place = *former;

@@ -309,6 +309,29 @@ TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheWallStaysI
     EXPECT_LT(passenger.GetLocalPosition().z, 3.6f);
 }
 
+TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheBackOfADrivingLorryStaysOnIt) {
+    constexpr float kFrame = 1.0f / 24;
+    for (const float share : {0.9f, 1.0f, 1.1f}) {
+        Transform& lorry = *engine.CreateGameObject("Lorry").FindComponent<Transform>();
+        const auto addPart = [&](const Vector3f& center, const Vector3f& size) -> Transform& {
+            Transform& part = Add<BoxCollider>("Part", center, Motion::kStatic, &lorry).transform;
+            part.SetLocalScale(size);
+            return part;
+        };
+        addPart({0, -0.5f, 0}, {12, 1, 4});
+        addPart({-3, 1.5f, 0}, {0.3f, 3, 4});
+        Transform& piston = addPart({3, 1.5f, 0}, {1, 3, 4});
+        Transform& passenger = Add<CharacterController>("Man", {0, 1.08f, 0}, Motion::kStatic, &lorry).transform;
+        for (float way = 0; way < 20; way += 10 * kFrame) {
+            lorry.SetPosition({way, 0, 0});
+            piston.SetLocalPosition({std::max(3 - way * share, -2.05f), 1.5f, 0});
+            engine.RunFrames(1, kFrame);
+        }
+        EXPECT_GT(passenger.GetLocalPosition().x, -2.6f) << share;
+        DestroyGameObjectHierarchy(*lorry.GetGameObject());
+    }
+}
+
 TEST_F(CharacterControllerTest, ABarrierOfTheSameLevelThatMovesStopsWhoPassesOnAFastLorry) {
     constexpr float kFrame = 1.0f / 24;
     for (const Vector3f& drift : {Vector3f(0, 0, 1), Vector3f(-8, 0, 0)}) {

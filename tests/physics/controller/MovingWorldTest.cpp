@@ -427,7 +427,7 @@ TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedMissesNeitherALiftNorNewGround) {
 }
 
 TEST_F(MovingWorldTest, RidesOnWhileItJumpsOnADeckButNotThroughAWallThatStands) {
-    const auto isAboard = [](const PhShape&) { return true; };
+    const auto isAboard = [](const PhShape&, bool stands) { return !stands; };
     addBlock({{1.5f, 0, -3}, {1.7f, 5, 3}});
     for (const Drive driven : kDrives) {
         PhActor& deck = addMover(driven, {{-3, -1, -3}, {3, 0, 3}});
