@@ -408,8 +408,8 @@ TEST_F(JointTest, ACrankRocksABeamForLongAlthoughItsPinsLieAtSeveralDepths) {
     }
 }
 
-TEST_F(JointTest, AWheelOfWeldedPiecesHoldsTogetherAsItTurns) {
-    constexpr int kPieces = 8;
+TEST_F(JointTest, AWheelOfWeldedPiecesHoldsTogetherAsItTurnsAndAsItTumbles) {
+    constexpr int kPieces = 16;
     constexpr float kRadius = 2;
     const auto spoke = [](float piece) {
         return PhQuat::fromAxisAngle(kAxisZ, piece * 2 * kPi / kPieces).rotate(kAxisX * kRadius);
@@ -418,23 +418,34 @@ TEST_F(JointTest, AWheelOfWeldedPiecesHoldsTogetherAsItTurns) {
     const auto weld = [&](PhActor& a, PhActor& b, const PhVec3& offset) {
         create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&a, &b, offset)).setLimits({});
     };
-    PhActor& hub = addBox({});
-    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr)).setMotor({2, 1e6f});
-    std::vector<PhActor*> rim;
-    for (int i = 0; i < kPieces; ++i) {
-        rim.push_back(&addBody(kPivot + spoke(i), bar));
-        rim.back()->setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, i * 2 * kPi / kPieces));
+    for (const bool tumbles : {false, true}) {
+        std::vector<PhActor*> rim;
+        for (int i = 0; i < kPieces; ++i) {
+            rim.push_back(&addBody(kPivot + spoke(i), bar));
+            rim.back()->setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, i * 2 * kPi / kPieces));
+        }
+        for (int i = 0; i < kPieces; ++i) weld(*rim[i], *rim[(i + 1) % kPieces], spoke(i + 0.5f));
+        if (tumbles) {
+            scene->setGravity({});
+            const PhVec3 spin(1, 2, 0.5f);
+            for (PhActor* piece : rim) {
+                piece->setAngularDamping(0);
+                piece->setAngularVelocity(spin);
+                piece->setLinearVelocity(cross(spin, offsetOf(*piece)));
+            }
+        } else {
+            PhActor& hub = addBox({});
+            create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr)).setMotor({2, 1e6f});
+            for (PhActor* piece : rim) weld(*piece, hub, {});
+        }
+        float worst = 0;
+        for (int step = 0; step < 3000; ++step) {
+            run(1);
+            for (const PhActor* piece : rim) worst = std::max(worst, std::fabs(offsetOf(*piece).length() - kRadius));
+        }
+        EXPECT_LT(worst, 0.06f) << tumbles;
+        for (PhActor* piece : rim) scene->releaseActor(*piece);
     }
-    for (int i = 0; i < kPieces; ++i) {
-        weld(*rim[i], hub, {});
-        weld(*rim[i], *rim[(i + 1) % kPieces], spoke(i + 0.5f));
-    }
-    float worst = 0;
-    for (int step = 0; step < 4000; ++step) {
-        run(1);
-        for (const PhActor* piece : rim) worst = std::max(worst, std::fabs(offsetOf(*piece).length() - kRadius));
-    }
-    EXPECT_LT(worst, 0.05f);
 }
 
 TEST_F(JointTest, ABridgeThrowsNothingHigherThanItFell) {
