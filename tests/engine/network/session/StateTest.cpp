@@ -821,12 +821,16 @@ TEST_F(State, CargoStaysInItsPlaceOnAFerryThoughItsStatesComeSeldom) {
     ferry.Play("crossing");
     for (int round = 0; round < 13; ++round) {
         const Fields state = Fields().Byte(128).View(kServers).Changes({GetX(ferry) + 1, 0, 0, 0, 0, 0, 1});
-        server.Send(Fields(state).Bits("000000"));
+        // Somebody holds it up: it falls a little before he puts it back.
+        server.Send(Fields(state).Changes({0, -1, 0}).Bits("000"));
         const Fields rolls = Fields().Byte(128).View(ball.GetViewID()).Changes({2, 0, 0, 0, 0, 0, 1});
         server.Send(Fields(rolls).Changes({-1.5f, 0, 0}).Bits("000"));
         for (int frame = 0; frame < 15; ++frame) {
             Run(10);
             EXPECT_NEAR(GetX(crate), GetX(ferry) + 1, 0.04f) << round << " " << frame;
+            if (round > 1) {
+                EXPECT_NEAR(body.GetPosition().y, 0, 0.02f) << round << " " << frame;
+            }
             EXPECT_NEAR(GetX(ball), 2, 0.04f) << round << " " << frame;
         }
     }
@@ -1170,6 +1174,15 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     tell(owners, 0);
     Run(100);
     EXPECT_EQ(GetX(car), owners);
+
+    // Somebody else takes the wheel on the way.
+    tell(owners - 0.5f, 10);
+    Run(20);
+    view.SetViewID(NetworkViewID::Allocated(500));
+    car.SetVelocity(Vector3f::kZero);
+    tell(GetX(car), 0);
+    Run(200);
+    EXPECT_NEAR(cargo.FindComponent<Transform>()->GetLocalPosition().x, -1, 0.01f);
 }
 
 // None of that is held up, though it is about where it was told last.
