@@ -30,8 +30,8 @@ public:
     /// For passengers, before any of them moves: goes the way of the vehicle, and keeps its place there. It passes
     /// other characters, whose turn comes, and loose bodies, which its actor knocks aside. False, and it stays, if no
     /// shape near it has gone that way, or another is in it. `isAboard` tells whether a shape that has moved otherwise,
-    /// or was too far off before, belongs to the vehicle; `stands`, that it has hardly moved at all.
-    virtual bool rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&, bool stands)> isAboard,
+    /// or was too far off before, belongs to the vehicle.
+    virtual bool rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> isAboard,
                            uint32_t activeGroups = kAllGroups) = 0;
 
     /// Goes there at once, whatever is in the way. The next move steps out of what the character is not deep in.

@@ -135,7 +135,7 @@ void CharacterController::ReleaseOwnActor(ph::PhActor&) {
 void CharacterController::Deactivate(DeactivateOperation operation) {
     Super::Deactivate(operation);
     m_HasSettled = false;
-    m_Vehicle = {};
+    m_Seats.clear();
     m_CollisionFlags = {};
 }
 
@@ -162,7 +162,7 @@ void CharacterController::JumpToTransform(float lift) {
 void CharacterController::JumpTo(const Vector3f& center) {
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
-    NotePlaceInVehicle();
+    NoteSeats();
     m_ActorLag = {};
     // Put there first, the actor does not strike what lies between.
     m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
@@ -179,26 +179,35 @@ bool CharacterController::IsJump(const Vector3f& way) const {
 }
 
 Vector3f CharacterController::GetRide() const {
-    const Transform* vehicle = m_Vehicle.GetIfLoaded();
+    const Transform* vehicle = m_Seats.empty() ? nullptr : m_Seats.front().vehicle.GetIfLoaded();
     if (!vehicle) return {};
-    const Vector3f ride = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
+    const Vector3f ride = vehicle->TransformPointByChain(m_Seats.front().center) - m_SettledCenter;
     if (vehicle == FindComponent<Transform>()->GetParent()) return ride;
     // Who got off before it moved on stays where he is.
     const Vector3f wish = GetWorldCenter() - m_SettledCenter;
     return Magnitude(wish - ride) > Magnitude(wish) ? Vector3f() : ride;
 }
 
+const Transform& CharacterController::FindWholeVehicle(const Vector3f& ride) const {
+    const Transform* whole = m_Seats.front().vehicle.GetIfLoaded();
+    for (const auto& [vehicle, center] : m_Seats) {
+        const Transform* above = vehicle.GetIfLoaded();
+        if (!above) break;
+        const Vector3f itsWay = above->TransformPointByChain(center) - m_SettledCenter;
+        if (Magnitude(itsWay - ride) > Magnitude(ride) / 2) break;
+        whole = above;
+    }
+    return *whole;
+}
+
 void CharacterController::RideAlong() {
     const Vector3f way = GetRide();
     if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (IsJump(way)) return JumpTo(m_SettledCenter + way);
-    Transform& vehicle = *m_Vehicle.GetIfLoaded();
-    const auto isAboard = [&](const ph::PhShape& shape, bool stands) {
+    const Transform& vehicle = FindWholeVehicle(way);
+    const auto isAboard = [&vehicle](const ph::PhShape& shape) {
         const Collider* collider = FromShape(shape);
-        if (!collider) return false;
-        Transform& part = *collider->FindComponent<Transform>();
-        // A machine may go back in the vehicle as fast as that drives. A barrier only belongs to the same level.
-        return stands ? part.IsChildOf(vehicle) : &part.GetRoot() == &vehicle.GetRoot();
+        return collider && collider->FindComponent<Transform>()->IsChildOf(vehicle);
     };
     const uint32_t layers = GetLayersCollidingWith(GetGameObject()->GetLayer());
     if (!m_Controller->rideAlong(ToPhysics(way), isAboard, layers)) return;
@@ -270,13 +279,14 @@ void CharacterController::WriteTransform() {
         transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
         m_SettledCenter = GetWorldCenter();
     }
-    NotePlaceInVehicle();
+    NoteSeats();
 }
 
-void CharacterController::NotePlaceInVehicle() {
-    const Transform* vehicle = FindComponent<Transform>()->GetParent();
-    m_Vehicle = vehicle;
-    if (vehicle) m_PlaceInVehicle = vehicle->InverseTransformPoint(m_SettledCenter);
+void CharacterController::NoteSeats() {
+    m_Seats.clear();
+    for (const Transform* above = FindComponent<Transform>()->GetParent(); above; above = above->GetParent()) {
+        m_Seats.push_back({above, above->InverseTransformPoint(m_SettledCenter)});
+    }
 }
 
 }  // namespace vexil

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/physics/colliders/Collider.h"
 #include "physics/controller/PhController.h"
 
@@ -64,6 +66,12 @@ private:
     /// A driver and his car do not push each other.
     void LetCarrierBe();
 
+    /// Its place in something that may take it along.
+    struct Seat {
+        PPtr<Transform> vehicle;
+        Vector3f center;  ///< As the vehicle sees it.
+    };
+
     /// The capsule that the settings ask for.
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
     Vector3f GetWorldCenter() const;
@@ -73,7 +81,9 @@ private:
     bool IsJump(const Vector3f& way) const;
     void JumpToTransform(float lift = 0);
     void JumpTo(const Vector3f& center);
-    void NotePlaceInVehicle();
+    void NoteSeats();
+    /// Its parent may be a mere group in a lorry, and the lorry a part of a level that stands.
+    const Transform& FindWholeVehicle(const Vector3f& ride) const;
     float GetFirstFall() const;
 
     // For the manager.
@@ -95,9 +105,8 @@ private:
     ph::PhCapsuleControllerDesc m_Made;  ///< What the controller was made from.
     Vector3f m_FirstCenter;              ///< When it was activated, or last teleported.
     Vector3f m_SettledCenter;            ///< Where the transform had the centre after the last walk.
-    PPtr<Transform> m_Vehicle;           ///< Its parent then.
+    std::vector<Seat> m_Seats;           ///< In all that was above it then. Its parent comes first.
     PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.
-    Vector3f m_PlaceInVehicle;           ///< That centre, as the vehicle sees it.
     bool m_HasSettled = false;
     bool m_HasRidden = false;  ///< In this frame, with its vehicle.
     bool m_HasWalked = false;  ///< In this frame.

@@ -100,8 +100,7 @@ ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t g
     return flags;
 }
 
-bool Controller::rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&, bool stands)> isAboard,
-                           uint32_t groups) {
+bool Controller::rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> isAboard, uint32_t groups) {
     if (isMoving || wasPlaced || !std::isfinite(way.lengthSquared())) return false;
     activeGroups = groups;
     groupsMask = nullptr;

@@ -21,8 +21,7 @@ public:
 
     ControllerCollisionFlags move(const PhVec3& displacement, uint32_t groups, float minDistance, float sharpness,
                                   const PhGroupsMask* mask) override;
-    bool rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&, bool stands)> isAboard,
-                   uint32_t groups) override;
+    bool rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> isAboard, uint32_t groups) override;
     bool setPosition(const PhVec3d& position) override;
     const PhVec3d& getPublishedPosition() const override { return publishedPosition; }
     const PhVec3d& getRawPosition() const override { return volume.position; }

@@ -81,7 +81,7 @@ public:
     /// board. The next move starts from where all on board would have been taken by just that, so that only what they
     /// did besides pushes the volume.
     bool takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
-                    FunctionRef<bool(const PhShape&, bool stands)> isAboard);
+                    FunctionRef<bool(const PhShape&)> isAboard);
 
     /// Lets the next move start from this place of a shape, instead of where the shape is now.
     void holdPlace(const Place& place) { heldPlaces.push_back(place); }

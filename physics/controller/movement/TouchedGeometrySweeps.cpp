@@ -19,10 +19,6 @@ constexpr float kFootingNormal = 0.9f;
 /// So many of its lengths a lift may rise in one long frame without losing who stands on it.
 constexpr float kMaxRideJump = 2;
 
-/// What goes less far, for each unit of the vehicle's way, counts as standing: a barrier sways. With a larger share,
-/// more of the machines that go back in the vehicle would count as well.
-constexpr float kLeastWayAboard = 0.25f;
-
 }  // namespace
 
 bool isStoppedByCharacters(const PhShape* shape) {
@@ -127,7 +123,7 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
 }
 
 bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
-                                 FunctionRef<bool(const PhShape&, bool stands)> isAboard) {
+                                 FunctionRef<bool(const PhShape&)> isAboard) {
     heldNews = staticNews;
     bool hasCompany = false;
     for (size_t i = 0; i < shapeRecords; ++i) {
@@ -136,12 +132,9 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
         const PhVec3 itsWay = former != formerPlaces.end() ? former->carry(volume.position, record.place) : PhVec3();
         const SweepPath path = SweepPath::fromMotion(way - itsWay);
         const bool goesAlong = path.length < way.length() / 2;
-        const bool isKnown = former != formerPlaces.end();
-        const bool stands =
-            isKnown ? itsWay.length() < way.length() * kLeastWayAboard : i < staticRecords && !staticNews;
-        if (goesAlong || isAboard(*record.shape, stands)) {
+        if (goesAlong || isAboard(*record.shape)) {
             hasCompany |= goesAlong;
-            if (!isKnown) continue;
+            if (former == formerPlaces.end()) continue;
             Place place = *former;
             place.pose.t += way;
             holdPlace(place);

@@ -321,7 +321,8 @@ TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheBackOfADri
         addPart({0, -0.5f, 0}, {12, 1, 4});
         addPart({-3, 1.5f, 0}, {0.3f, 3, 4});
         Transform& piston = addPart({3, 1.5f, 0}, {1, 3, 4});
-        Transform& passenger = Add<CharacterController>("Man", {0, 1.08f, 0}, Motion::kStatic, &lorry).transform;
+        Transform& crew = *engine.CreateGameObject("Crew", &lorry).FindComponent<Transform>();
+        Transform& passenger = Add<CharacterController>("Man", {0, 1.08f, 0}, Motion::kStatic, &crew).transform;
         for (float way = 0; way < 20; way += 10 * kFrame) {
             lorry.SetPosition({way, 0, 0});
             piston.SetLocalPosition({std::max(3 - way * share, -2.05f), 1.5f, 0});
@@ -334,7 +335,7 @@ TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheBackOfADri
 
 TEST_F(CharacterControllerTest, ABarrierOfTheSameLevelThatMovesStopsWhoPassesOnAFastLorry) {
     constexpr float kFrame = 1.0f / 24;
-    for (const Vector3f& drift : {Vector3f(0, 0, 1), Vector3f(-8, 0, 0)}) {
+    for (const Vector3f& drift : {Vector3f(0, 0, 1), Vector3f(-20, 0, 0)}) {
         Transform& level = *engine.CreateGameObject("Level").FindComponent<Transform>();
         const auto addPart = [&](const Vector3f& center, const Vector3f& size, Transform& parent) -> Transform& {
             Transform& part = Add<BoxCollider>("Part", center, Motion::kStatic, &parent).transform;

@@ -427,8 +427,8 @@ TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedMissesNeitherALiftNorNewGround) {
 }
 
 TEST_F(MovingWorldTest, RidesOnWhileItJumpsOnADeckButNotThroughAWallThatStands) {
-    const auto isAboard = [](const PhShape&, bool stands) { return !stands; };
-    addBlock({{1.5f, 0, -3}, {1.7f, 5, 3}});
+    const PhActor& wall = addBlock({{1.5f, 0, -3}, {1.7f, 5, 3}}).getActor();
+    const auto isAboard = [&wall](const PhShape& shape) { return &shape.getActor() != &wall; };
     for (const Drive driven : kDrives) {
         PhActor& deck = addMover(driven, {{-3, -1, -3}, {3, 0, 3}});
         PhController& character = addCharacter(kCapsule, {0, 2.5f, 0});
