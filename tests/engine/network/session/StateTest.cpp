@@ -1408,9 +1408,11 @@ TEST_F(State, AClipPlaysOnAsFastAndEvenlyAsForItsOwner) {
         GetTimeManager().SetTimeScale(1);
     }
 
-    time = 0;
-    tell(0);
-    EXPECT_NEAR(cruise.GetTime(), 0.07, 0.03) << "begun anew";
+    for (const double start : {0.0, 0.07, 0.02}) {
+        time = start;
+        tell(0);
+        EXPECT_NEAR(cruise.GetTime(), start + 0.07, 0.03) << "begun anew, and soon once more";
+    }
     tell(0, "0");
     Run(2000);
     time = 0.1;
