@@ -150,11 +150,8 @@ Vector3f Transform::GetPosition() const {
 }
 
 Quaternionf Transform::GetRotation() const {
-    Quaternionf rotation = m_LocalRotation;
-    for (const Transform* above = GetParent(); above; above = above->GetParent()) {
-        rotation = above->m_LocalRotation * MirrorRotation(rotation, above->m_LocalScale);
-    }
-    return rotation;
+    const Transform* parent = GetParent();
+    return parent ? parent->TransformRotation(m_LocalRotation) : m_LocalRotation;
 }
 
 void Transform::GetPositionAndRotation(Vector3f& position, Quaternionf& rotation) const {
@@ -196,8 +193,7 @@ void Transform::StoreWorldPosition(const Vector3f& position) {
 
 void Transform::StoreWorldRotation(const Quaternionf& rotation) {
     const Transform* parent = GetParent();
-    m_LocalRotation = NormalizeQuaternionSafe(
-        parent ? MirrorRotation(Inverse(parent->GetRotation()) * rotation, parent->GetChainSigns()) : rotation);
+    m_LocalRotation = NormalizeQuaternionSafe(parent ? parent->InverseTransformRotation(rotation) : rotation);
 }
 
 void Transform::SetPosition(const Vector3f& position) {
@@ -258,6 +254,17 @@ Vector3f Transform::TransformDirection(const Vector3f& direction) const {
 
 Vector3f Transform::InverseTransformDirection(const Vector3f& worldDirection) const {
     return RotateVectorByQuat(Inverse(GetRotation()), worldDirection);
+}
+
+Quaternionf Transform::TransformRotation(Quaternionf rotation) const {
+    for (const Transform* link = this; link; link = link->GetParent()) {
+        rotation = link->m_LocalRotation * MirrorRotation(rotation, link->m_LocalScale);
+    }
+    return rotation;
+}
+
+Quaternionf Transform::InverseTransformRotation(const Quaternionf& worldRotation) const {
+    return MirrorRotation(Inverse(GetRotation()) * worldRotation, GetChainSigns());
 }
 
 // Matrices.

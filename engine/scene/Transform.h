@@ -134,6 +134,9 @@ public:
     /// Both ignore scale.
     Vector3f TransformDirection(const Vector3f& direction) const;
     Vector3f InverseTransformDirection(const Vector3f& worldDirection) const;
+    /// What is turned like that in here, as the world sees it, also in a mirror; and back.
+    Quaternionf TransformRotation(Quaternionf rotation) const;
+    Quaternionf InverseTransformRotation(const Quaternionf& worldRotation) const;
 
     // Matrices. A result of type `uint32_t` holds the `ScaleKind` bits of the parent chain.
 

@@ -137,7 +137,8 @@ std::pair<Vector3f, Quaternionf> PlatformGlides::FindGoal(const Transform& trans
     if (!parent) return {position, rotation};
     const auto [goal, facing] = FindGoal(*parent);
     const Vector3f arm = parent->TransformPointByChain(position) - parent->GetPosition();
-    return {goal + RotateVectorByQuat(facing * Inverse(parent->GetRotation()), arm), facing * rotation};
+    const Quaternionf turn = facing * Inverse(parent->GetRotation());
+    return {goal + RotateVectorByQuat(turn, arm), turn * parent->TransformRotation(rotation)};
 }
 
 }  // namespace vexil

@@ -89,7 +89,7 @@ BodyMotion RestingPlace::GetGoal(const Component& observed) const {
     const Transform* parent = observed.FindComponent<Transform>()->GetParent();
     if (!parent || (!isLocal && m_Carrier != parent)) return *m_Told;
     const BodyMotion& place = isLocal ? *m_Told : m_ToldAboard;
-    return {parent->TransformPointByChain(place.position), parent->GetRotation() * place.rotation, {}, {}};
+    return {parent->TransformPointByChain(place.position), parent->TransformRotation(place.rotation), {}, {}};
 }
 
 void RestingPlace::Note(Component& observed, double sent, const std::optional<BodyMotion>& told) {
@@ -126,7 +126,7 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
             m_Carrier = carrier;
             if (carrier) {
                 m_ToldAboard.position = carrier->InverseTransformPoint(m_Told->position);
-                m_ToldAboard.rotation = Inverse(carrier->GetRotation()) * m_Told->rotation;
+                m_ToldAboard.rotation = carrier->InverseTransformRotation(m_Told->rotation);
             }
         }
     }

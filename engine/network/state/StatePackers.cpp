@@ -55,8 +55,10 @@ std::pair<Vector3f, Quaternionf> ToLocal(const Transform* carrier, const Vector3
                                          const Quaternionf& rotation) {
     if (!carrier) return {position, rotation};
     const auto [goal, facing] = GetNetworkManager().GetPlatformGlides().FindGoal(*carrier);
-    const Vector3f arm = RotateVectorByQuat(carrier->GetRotation() * Inverse(facing), position - goal);
-    return {carrier->InverseTransformPoint(carrier->GetPosition() + arm), Inverse(facing) * rotation};
+    const Quaternionf turn = carrier->GetRotation() * Inverse(facing);
+    const Vector3f arm = RotateVectorByQuat(turn, position - goal);
+    return {carrier->InverseTransformPoint(carrier->GetPosition() + arm),
+            carrier->InverseTransformRotation(turn * rotation)};
 }
 
 struct Playback {
