@@ -16,10 +16,10 @@ constexpr double kPatience = 1;
 constexpr float kTolerance = 0.2f;  // In metres, and twice as much in radians.
 /// What somebody carries gains a little with each step, before he puts it back.
 constexpr float kLeastSpeed = 0.5f;
-/// What has gone less far between two states, in metres and for its speed, does not move.
+/// What has sunk less between two states, in metres and for its speed, does not fall.
 constexpr float kLeastWay = 0.005f;
-constexpr float kLeastShare = 0.5f;
-/// What is slower may yet roll on, and would do so by jerks if it stopped after each state.
+constexpr float kLeastShare = 0.25f;
+/// What falls more slowly may lie on something that gives.
 constexpr float kLeastGain = 0.15f;
 /// Its owner would have told of any motion by then.
 constexpr double kLongestRound = 0.08;
@@ -105,24 +105,22 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         body->SetAngularVelocity(Vector3f::kZero);
     } else if (body == &observed) {
         m_Lead = body->GetPosition() - told->position;
-        // Its owner may hold it up: it then gains speed with each step, before he puts it back.
-        // But a door goes on turning about its hinge, though its middle moves.
-        const Vector3f velocity = body->GetPointVelocity(body->GetPosition());
-        const float speed = Magnitude(velocity);
-        // What rolls aft on a ferry may stand still in the world.
-        const Transform* carrier = FindFerry(*body);
-        const Vector3f last = carrier ? carrier->TransformPointByChain(m_LastPlace) : m_LastPlace;
-        const float way = Magnitude(told->position - last);
-        m_LastPlace = carrier ? carrier->InverseTransformPoint(told->position) : told->position;
+        // Its owner may hold it up: it then gains speed with each step, before he puts it back. But a hatch goes on
+        // turning about its hinge, though its middle falls.
+        const Vector3f down = NormalizeSafe(GetPhysicsManager().GetGravity());
+        const float fall = Dot(body->GetPointVelocity(body->GetPosition()), down);
+        const float way = Dot(told->position - std::exchange(m_LastPlace, told->position), down);
         const float seconds = static_cast<float>(std::min(sent - std::exchange(m_LastSent, sent), kLongestRound)) *
                               GetTimeManager().GetTimeScale();
-        // A ball that bounces may be where it was before, too.
-        const bool hasTurned = Dot(velocity, std::exchange(m_LastVelocity, velocity)) < 0;
-        const bool isStill = !hasTurned && way < kLeastWay + kLeastShare * speed * seconds;
-        if (isStill && speed > kLeastGain) body->SetVelocity(body->GetVelocity() - velocity);
+        // What was still rising may have been as high before.
+        const bool wasRising = std::exchange(m_LastFall, fall) < 0;
+        if (fall > kLeastGain && !wasRising && way < kLeastWay + kLeastShare * fall * seconds) {
+            body->SetVelocity(body->GetVelocity() - down * fall);
+        }
         // What is faster flies on from there, however long the next word takes.
-        if (isStill || speed < kLeastSpeed) {
+        if (Magnitude(body->GetVelocity()) < kLeastSpeed) {
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
+            const Transform* carrier = FindFerry(*body);
             m_Carrier = carrier;
             if (carrier) {
                 m_ToldAboard.position = carrier->InverseTransformPoint(m_Told->position);

@@ -1209,7 +1209,7 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
 }
 
 // None of that is held up, though it is about where it was told last.
-TEST_F(State, WhatBouncesFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTwoStates) {
+TEST_F(State, WhatBouncesIsKickedFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTwoStates) {
     Host();
     Remote& client = AddClient();
     NetworkView& view = AddView(kFirstClients);
@@ -1226,18 +1226,21 @@ TEST_F(State, WhatBouncesFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTwoStates)
                         .Changes({0, 0, spin}));
         Run(70);
     };
-    tell(1, -6);
     tell(1, 6);
-    EXPECT_EQ(body.GetVelocity().y, 6);
+    tell(1, -6);
+    EXPECT_EQ(body.GetVelocity().y, -6) << "off a ceiling";
     GetTimeManager().SetTimeScale(0.2f);
-    tell(1.2f, 6);
-    tell(1.28f, 6);
-    EXPECT_EQ(body.GetVelocity().y, 6);
+    tell(0.92f, -6);
+    EXPECT_EQ(body.GetVelocity().y, -6) << "in slow motion";
     GetTimeManager().SetTimeScale(1);
+    tell(0.92f, 0);
+    tell(0.93f, 6);
+    EXPECT_EQ(body.GetVelocity().y, 6) << "kicked";
+    // The speed is that of the middle of a hatch, and its place that of the hinge.
     box.SetCenter({1, 0, 0});
-    // That of its middle. The hinge gives a little.
-    for (int round = 0; round < 2; ++round) tell(1, 3.2f, 3);
-    EXPECT_NEAR(body.GetVelocity().y, 3, 0.01f);
+    for (int round = 0; round < 2; ++round) tell(1, -3, -3);
+    Run(100);
+    EXPECT_EQ(body.GetVelocity().y, -3) << "on a hinge";
 }
 
 // Its owner tells no more of what rests with him, though another player may have pushed the copy on his own screen.
