@@ -58,6 +58,7 @@ namespace VexilEngine
         /// Starts the clip after a delay that is counted in samples at 44,100 Hz. What is to follow a clip without a gap
         /// is played in the same frame, by another source, and (ulong)(clip.length * 44100) later: what this source
         /// was playing, or had still to start, ends at once.
+        /// For a sentence of many pieces, add up these whole numbers: from a sum of seconds, some pieces tick as they join.
         /// A drum that is played when its time has come gallops, since that waits for a frame. For an even beat play each
         /// stroke a tenth of a second ahead, by several sources in turn: Play((ulong)((next - Time.time) * 44100)).
         /// Layers of music that come and go stay together if all are played in one frame, the silent ones at volume 0.
