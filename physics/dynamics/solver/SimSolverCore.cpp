@@ -234,10 +234,10 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
     // What a script pushes with yields where there is no room. Else a crate before a hero or a car would go through the
-    // wall, or into the next crate. No joint draws it there either, and friction does not keep it from sliding on.
+    // wall, or into the next crate. No joint draws it there either, and the ground does not keep it from sliding on.
     for (uint32_t pass = 0; hasSqueezed && pass < mostSettlingPasses; ++pass) {
         forEachBlock([pass](auto& block) {
-            if (block.isSqueezed && pass < block.settlingPasses) block.solve(SimSolverPass::kBear);
+            if (block.isSqueezed && pass < block.settlingPasses) block.solve(SimSolverPass::kYield);
         });
     }
     for (SimSolverBody& body : bodies) {

@@ -1354,6 +1354,27 @@ TEST_F(Bodies, EveryActiveColliderKeepsExactlyOneShapeThroughRandomChanges) {
     }
 }
 
+TEST_F(Bodies, AStackStandsWhenAGateShutsOnItsLowestCrate) {
+    AddGround();
+    Add<BoxCollider>("Kerb", {3, 0.2f, 0}, Motion::kStatic).transform.SetLocalScale({0.2f, 0.4f, 4});
+    for (const float step : {1 / 24.0f, 0.02f, 1 / 144.0f}) {
+        GetTimeManager().SetFixedDeltaTime(step);
+        std::vector<Thing> things;
+        for (const float height : {0.25f, 0.75f, 1.25f}) {
+            things.push_back(Add<BoxCollider>("Crate", {2.6f, height, 0}, Motion::kDynamic));
+            things.back().transform.SetLocalScale({0.5f, 0.5f, 0.5f});
+        }
+        things.push_back(Add<BoxCollider>("Gate", {}, Motion::kKinematic));
+        things.back().transform.SetLocalScale({1, 0.45f, 2});
+        for (float time = 0; time < 8; time += step) {
+            things[3].body->MovePosition({std::min(0.5f + time, 2.05f), 0.225f, 0});
+            Step();
+        }
+        EXPECT_NEAR(things[2].transform.GetPosition().y, 1.25f, 0.2f) << step;
+        for (const Thing& thing : things) thing.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, APressKeepsWhatItComesDownOnBelow) {
     AddGround();
     const Thing press = Add<BoxCollider>("Press", {0, 4, 0}, Motion::kKinematic);

@@ -16,6 +16,7 @@ inline constexpr float kSimJointErrorReduction = 0.7f;
 enum class SimSolverPass : uint8_t {
     kBrace,     ///< Additional ones, in which only what carries a load takes part.
     kBear,      ///< Velocity passes in which joints only work out what they bear, and contacts leave friction out.
+    kYield,     ///< The same where something yields, but with the friction between two movable bodies.
     kEarly,     ///< All other velocity passes but the last.
     kFinal,     ///< The last one, whose result moves the bodies.
     kConclude,  ///< Takes the position corrections out of the velocities again.

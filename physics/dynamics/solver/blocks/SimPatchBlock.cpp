@@ -184,6 +184,11 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     if (any(limit.slides)) slide(limit, holding, pushes);
     if (pass >= SimSolverPass::kFinal) slipped |= limit.slides & (normalImpulse > 0);
 
+    if (pass == SimSolverPass::kYield) {
+        const Int4 canBothMove = (motion.inverseMass0 > 0) & (motion.inverseMass1 > 0);
+        for (size_t i = 0; i < rows.size(); ++i) pushes[i] = canBothMove ? pushes[i] : rows[i].impulse;
+    }
+
     std::array<Float4, 3> changes{};
     for (size_t i = 0; i < rows.size(); ++i) {
         changes[i] = pushes[i] - rows[i].impulse;
