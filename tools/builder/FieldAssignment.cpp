@@ -42,7 +42,7 @@ public:
             AssignArray(field, value);
         } else if (value.IsMap()) {
             AssignMembersByName(field, value);
-        } else if (!value.IsNull()) {
+        } else if (!value.IsNull() || field.GetType().type == "ColorRGBA") {
             AssignShortForm(field, value);
         }
     }

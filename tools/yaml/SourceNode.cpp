@@ -115,6 +115,7 @@ std::string SourceNode::Expand(std::string_view text) const {
     if (after.starts_with('$')) return before + '$' + Expand(after.substr(1));
     if (!after.starts_with('(')) {
         const std::string name(LeadingName(after));
+        if (name.empty()) Fail("'$' begins a variable; '$$' is a dollar sign");
         return before + GetVariable(name).Text() + Expand(after.substr(name.size()));
     }
     const size_t close = FindClosingBracket(after);
@@ -219,6 +220,7 @@ Vector3f SourceNode::Vector() const {
 }
 
 ColorRGBAf SourceNode::Color() const {
+    if (IsNull()) Fail("expected a colour such as \"#ffc247\"; without quotes it is a comment");
     if (IsScalar()) return ReadHexColor(*this);
     const std::vector<SourceNode> items = Items();
     if (items.size() == 2) {
