@@ -122,7 +122,7 @@ public class DirectorTests : StageTest
         Check.Near(12, waited, 2.7f, "the second lull");
         // No group has a gulper, and its trickle is the last to start again.
         yield return Until(() => gulpers.ActiveCount > 0, 6, "the trickles come back");
-        Check.Near(12.3f, waited, 0.8f, "the last of them");
+        Check.Near(3 * Roamers.Length + 0.3f, waited, 0.8f, "the last of them");
         Check.Equal(1, triggers.ActiveCount, "new spires");
     }
 
