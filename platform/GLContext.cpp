@@ -23,6 +23,13 @@ constexpr Variant kVariants[] = {
     {GLLibrary::kES, "es", "OpenGL ES 1.1", SDL_GL_CONTEXT_PROFILE_ES, 1},
     {GLLibrary::kDesktop, "desktop", "OpenGL 2.1", SDL_GL_CONTEXT_PROFILE_COMPATIBILITY, 2}};
 
+/// SDL gives a window for EGL the desktop's own kind of pixels, even where the driver offers contexts only for another.
+/// Both have eight bits for each colour on all but a few X desktops, such as a remote one of 16 bits.
+bool HasPixelsForEGL() {
+    SDL_DisplayMode mode;
+    return SDL_GetCurrentDisplayMode(0, &mode) != 0 || SDL_BITSPERPIXEL(mode.format) >= 24;
+}
+
 /// Where a system's driver is broken, the X server refuses GLX a context, and Xlib would end the program over it. While
 /// this lives, such a refusal only fails the call.
 class XErrorsPassed {
@@ -52,15 +59,19 @@ private:
 }  // namespace
 
 std::unique_ptr<GLContext> GLContext::Create(const char* title, int width, int height, uint32_t windowFlags) {
-    // GLX has no OpenGL ES 1.1 to offer.
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
-
     const XErrorsPassed errorsPassed;
     const std::string setting = GetHostSetting("VEXIL_OPENGL");
     std::string problems;
     for (const Variant& variant : kVariants) {
         if (!setting.empty() && setting != variant.setting) continue;
         std::unique_ptr<GLContext> context(new GLContext);
+        // GLX has no OpenGL ES 1.1 to offer.
+        const bool usesEGL = HasPixelsForEGL();
+        SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, usesEGL ? "1" : "0");
+        if (!usesEGL && variant.library == GLLibrary::kES) {
+            problems += Format("no %s (the desktop does not have 24 bits of colour); ", variant.name);
+            continue;
+        }
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, variant.profile);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, variant.majorVersion);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);

@@ -70,8 +70,9 @@ int ChildProcess::Wait() {
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-Desktop::Desktop(const std::string& folder)
-    : m_Server({"Xvfb", "-displayfd", "1", "-screen", "0", "640x480x24", "-nolisten", "tcp"}, folder + "/display") {
+Desktop::Desktop(const std::string& folder, int colorDepth)
+    : m_Server({"Xvfb", "-displayfd", "1", "-screen", "0", Format("640x480x%d", colorDepth), "-nolisten", "tcp"},
+               folder + "/display") {
     setenv("DISPLAY", AwaitDisplayName(folder + "/display").c_str(), true);
     m_Display = XOpenDisplay(nullptr);
     if (!m_Display) throw std::runtime_error("Cannot reach Xvfb.");
@@ -113,7 +114,8 @@ void Desktop::CloseWindow() {
 ColorRGBA32 Desktop::GetPixel(int x, int y) {
     const Image image = Capture(m_Display, m_Window);
     const unsigned long rgb = XGetPixel(image.get(), x, kHeight - 1 - y);
-    return {static_cast<uint8_t>(rgb >> 16), static_cast<uint8_t>(rgb >> 8), static_cast<uint8_t>(rgb), 255};
+    const auto channel = [&](unsigned long mask) { return static_cast<uint8_t>((rgb & mask) * 255 / mask); };
+    return {channel(image->red_mask), channel(image->green_mask), channel(image->blue_mask), 255};
 }
 
 size_t Desktop::HashPicture() {

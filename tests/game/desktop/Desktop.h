@@ -31,8 +31,8 @@ private:
 /// counted from the window's lower left.
 class Desktop {
 public:
-    /// Points DISPLAY at the new server. `folder` is for its files.
-    explicit Desktop(const std::string& folder);
+    /// Points DISPLAY at the new server. `folder` is for its files; `colorDepth` is in bits.
+    explicit Desktop(const std::string& folder, int colorDepth = 24);
     ~Desktop();
 
     /// Looks for the window and gives it the keyboard. False while it is not there.

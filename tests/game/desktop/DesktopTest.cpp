@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "base/Clock.h"
+#include "base/text/Strings.h"
 #include "base/threads/Thread.h"
 #include "platform/storage/PreferenceStore.h"
 #include "tests/base/TemporaryFolder.h"
@@ -60,10 +61,12 @@ protected:
             });
     }
 
+    static bool IsGold(ColorRGBA32 color) { return color.r > 240 && color.g > 180 && color.b < 100; }
+
     /// The gold "new game" button reaches from the middle of the screen to its edge.
     bool ShowsPlayPage() {
         const ColorRGBA32 newGame = desktop.GetPixel(230, 213), newGameEnd = desktop.GetPixel(476, 213);
-        return newGame.r > 240 && newGame.g > 180 && newGame.b < 100 && newGame == newGameEnd;
+        return IsGold(newGame) && newGame == newGameEnd;
     }
 
     /// The first red heart is in its corner.
@@ -137,6 +140,17 @@ TEST_F(DesktopGame, EndsWhenItsDisplayGoes) {
     Await("the window", [&] { return display->FindWindow(); });
     display.reset();
     EXPECT_EQ(game->Wait(), 1) << GetLog();
+}
+
+TEST_F(DesktopGame, HasItsColorsOnDesktopsWithFewerOrMoreOfThem) {
+    for (const int depth : {16, 30}) {
+        const TemporaryFolder displayFolder;
+        Desktop display(displayFolder.Path(), depth);
+        game.emplace(std::vector<std::string>{HALVANE_EXECUTABLE}, folder / "log");
+        Await(Format("a golden button in %d bits", depth),
+              [&] { return display.FindWindow() && IsGold(display.GetPixel(440, 213)); });
+        game.reset();
+    }
 }
 
 TEST_F(DesktopGame, ABrokenDriverIsNamed) {
