@@ -141,30 +141,40 @@ void Coroutine::CleanupCallback(void* coroutine) {
     static_cast<Coroutine*>(coroutine)->Release();
 }
 
-/// The caller holds a reference.
+/// The caller holds a reference. A loop, because one that ends may resume many thousands that wait for each other.
 void Coroutine::Step() {
+    Coroutine* waiter = StepAlone();
+    while (waiter) {
+        Coroutine* next = waiter->StepAlone();
+        waiter->Release();
+        waiter = next;
+    }
+}
+
+Coroutine* Coroutine::StepAlone() {
     const ScriptCallGuard mayCall(m_OwnerID);
-    if (!mayCall) return;
+    if (!mayCall) return nullptr;
 
     MonoObject* yielded = nullptr;
     do {
         const auto [exception, current, goesOn] = StepEnumerator(m_Enumerator.Get());
         yielded = current;
-        if (exception) return LogMonoException(exception, m_OwnerID);
-        if (!goesOn) return ResumeWaiter();
-        if (!m_Owner) return;
+        if (exception) {
+            LogMonoException(exception, m_OwnerID);
+            return nullptr;
+        }
+        if (!goesOn) return End();
+        if (!m_Owner) return nullptr;
     } while (!WaitFor(yielded));
+    return nullptr;
 }
 
-void Coroutine::ResumeWaiter() {
+Coroutine* Coroutine::End() {
     // From here on, yielding this coroutine no longer waits.
     m_Enumerator = {};
     m_Node.RemoveFromList();
-    if (Coroutine* waiter = std::exchange(m_Waiter, nullptr)) {
-        waiter->m_WaitingFor = nullptr;
-        waiter->Step();
-        waiter->Release();
-    }
+    if (m_Waiter) m_Waiter->m_WaitingFor = nullptr;
+    return std::exchange(m_Waiter, nullptr);
 }
 
 bool Coroutine::WaitFor(MonoObject* yielded) {

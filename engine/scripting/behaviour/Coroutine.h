@@ -45,7 +45,9 @@ private:
     void Stop();
 
     void Step();
-    void ResumeWaiter();
+    /// Without those that wait for it. If it ended, gives the one to step next, with the link's reference to it.
+    Coroutine* StepAlone();
+    Coroutine* End();
 
     /// False if there is nothing to wait for, and the next step is due at once.
     bool WaitFor(MonoObject* yielded);

@@ -43,6 +43,18 @@ public class CoroutineTests : ScriptTest
         Check.Equal(2, Time.frameCount - start);
     }
 
+    // As in the search of a large maze, which waits in each cell for the next.
+    public IEnumerator AChainOfWaitersResumesHoweverLongItIs()
+    {
+        const int Length = 100000;
+        int ended = 0;
+        Coroutine last = Frames(1);
+        for (int i = 0; i < Length; i++)
+            last = StartCoroutine(EndWith(() => ended++, last));
+        yield return last;
+        Check.Equal(Length, ended);
+    }
+
     public IEnumerator OnlyOneMayWaitForACoroutine()
     {
         Coroutine inner = Frames(1);
@@ -239,9 +251,9 @@ public class CoroutineTests : ScriptTest
         Note("too late");
     }
 
-    private static IEnumerator EndWith(Action last)
+    private static IEnumerator EndWith(Action last, Coroutine after = null)
     {
-        yield return null;
+        yield return after;
         last();
     }
 
