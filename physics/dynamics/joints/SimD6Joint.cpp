@@ -18,6 +18,7 @@ SimD6Layout::SimD6Layout(const DynD6JointDesc& desc) {
         linearDriveActive |= desc.drives[linear].type.any();
         angularDriveActive |= desc.drives[angular].type.any();
     }
+    isWeld = lockedAngularCount == 3;
     if (!angularLimited) return;
     for (size_t limit = DynD6JointDesc::kSwing1Limit; limit < desc.limits.size(); ++limit) {
         quarterTangents[limit] = std::tan(desc.limits[limit].value / 4);
@@ -27,6 +28,8 @@ SimD6Layout::SimD6Layout(const DynD6JointDesc& desc) {
     const float upper = desc.limits[DynD6JointDesc::kTwistUpperLimit].value;
     twistMiddle = std::midpoint(lower, upper);
     twistHalfRange = (upper - lower) / 2;
+    isWeld |=
+        lockedAngularCount == 2 && desc.motions[DynD6JointDesc::kTwist] == DynD6Motion::kLimited && twistHalfRange == 0;
 }
 
 void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {
@@ -53,7 +56,7 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
     const SimD6RowWriter writer{context, *this,        properties,   layout,       force,
                                 torque,  lockImpulses, lastImpulses, softImpulses, tows};
     // A weld holds up what is welded on. A new joint may have to take up as much at once.
-    context.hasArm |= layout.lockedAngularCount == 3 || std::exchange(isNew, false);
+    context.hasArm |= layout.isWeld || std::exchange(isNew, false);
     const SimD6LinearRows linear(writer, tows[0] ? tows[0]->frame : SimFrameOf(getAtom0()),
                                  tows[1] ? tows[1]->frame : SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();

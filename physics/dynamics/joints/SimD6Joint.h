@@ -14,6 +14,7 @@ struct SimD6Layout {
     uint8_t lockedLinearCount = 0;
     uint8_t lockedAngularCount = 0;
     uint8_t limitedLinearCount = 0;
+    bool isWeld = false;  ///< Whether it lets nothing turn.
     bool angularLimited = false;
     bool linearDriveActive = false;
     bool angularDriveActive = false;

@@ -80,7 +80,12 @@ void SimD6LinearRows::addLocks() const {
     const PhVec3 pushedArm1 = actsAtAnchor0 ? arm1ToAnchor0() : arm1;
     SimLock& lock = rows.lockAnchors(pushedArm0, pushedArm1);
     SimSteadyLink(lock.pair, pushedArm0, pushedArm1, rows.lockImpulses.linear, rows.context.step);
-    if (!slides) SimSteadyHub(lock.pair, arm0, arm1, rows.context);
+    if (!slides) {
+        const bool turnsLoad = rows.layout.lockedAngularCount >= 2;
+        const PhVec3 hinge = rows.layout.isWeld ? PhVec3() : axis(0);
+        SimSteadyHub(lock.pair, {arm0, turnsLoad ? arm0 - arm1 : arm0, hinge},
+                     {arm1, turnsLoad ? arm1 - arm0 : arm1, hinge}, rows.context);
+    }
     PhVec3 along = heavierArm(lock.pair);
     if (!slides && along.unitize() > 0) {
         // A push along the arm turns nobody, so that it takes nothing from the other two.

@@ -18,13 +18,14 @@ void raiseInertia(SimSolverBody& body, float least) {
 
 /// What hangs on the body alone moves as it turns it. Only between several can the passes leave anything undone, so the
 /// heaviest, which may as well be what the body itself hangs on, does not count.
-void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3& arm, const SimRowContext& context) {
+void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHubArm& arm,
+               const SimRowContext& context) {
     constexpr float kLeastShare = 0.05f;
     // A towed hub is found unmovable.
     if (!hub.isPushed || !hub.body->isMovable || !load.isPushed || load.body->inverseMass.mass == 0) return;
 
-    const float square = arm.lengthSquared();
-    const float inertia = square / load.body->inverseMass.mass;
+    const float reach = arm.toLoad.lengthSquared();
+    const float inertia = reach / load.body->inverseMass.mass;
     SimHangingLoad& hanging = context.hangingLoads[*hub.body];
     if (hanging.heaviest == load.body) {
         hanging.ofHeaviest += inertia;
@@ -37,14 +38,18 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3
 
     PhVec3& inverse = hub.body->inverseMass.inertia;
     const float least = hanging.ofOthers * kLeastShare;
-    if (square == 0 || std::max({inverse.x, inverse.y, inverse.z}) * least <= 1) return;
+    if (reach == 0 || std::max({inverse.x, inverse.y, inverse.z}) * least <= 1) return;
     const SimBodyAtom& atom = *hub.atom;
     const PhQuat& turn = atom.getPose().q;
-    const PhVec3 local = turn.inverseRotate(arm);
+    const PhVec3 toAnchor = turn.inverseRotate(arm.toAnchor);
+    const PhVec3 toLoad = turn.inverseRotate(arm.toLoad);
+    const PhVec3 hinge = turn.inverseRotate(arm.hinge);
     const PhVec3 gain = turn.inverseRotate(atom.acceleration.angular) * context.step.dt;
     PhVec3 lost;
     for (int axis = 0; axis < 3; ++axis) {
-        const float leastHere = least * (1 - local[axis] * local[axis] / square);
+        const float held = reach - square(toLoad[axis]);
+        const float hinged = toAnchor.lengthSquared() - square(toAnchor[axis]);
+        const float leastHere = least * (held + (hinged - held) * square(hinge[axis])) / reach;
         if (inverse[axis] * leastHere <= 1) continue;
         lost[axis] = gain[axis] * (inverse[axis] - 1 / leastHere) / atom.inverseMass.inertia[axis];
         inverse[axis] = 1 / leastHere;
@@ -63,7 +68,8 @@ void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& 
     raiseInertia(*pair.side1.body, -dot(arm1, pull));
 }
 
-void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const SimRowContext& context) {
+void SimSteadyHub(const SimSolverPair& pair, const SimHubArm& arm0, const SimHubArm& arm1,
+                  const SimRowContext& context) {
     steadyHub(pair.side0, pair.side1, arm0, context);
     steadyHub(pair.side1, pair.side0, arm1, context);
 }

@@ -13,12 +13,20 @@ namespace ph {
 void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& lastImpulse,
                    const SimStepSettings& step);
 
+/// How a body holds another, seen from its own centre of mass.
+struct SimHubArm {
+    PhVec3 toAnchor;
+    PhVec3 toLoad;  ///< To what turns along with the body: the other's centre of mass, or no more than the anchor.
+    PhVec3 hinge;   ///< The only axis about which no more than the anchor turns along; zero for a weld.
+};
+
 /// The same for a light body that others hang on by long arms, such as the hub of a big wheel. To be called for
 /// whatever locks their anchors to each other.
 ///
 /// The passes hand on between the others only as much as the hub's own inertia is of theirs. What they leave undone
 /// would come back in the next step, and more of it in each, until the wheel flew apart. So a hub is found no easier to
 /// turn than a small share of what hangs on it.
-void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const SimRowContext& context);
+void SimSteadyHub(const SimSolverPair& pair, const SimHubArm& arm0, const SimHubArm& arm1,
+                  const SimRowContext& context);
 
 }  // namespace ph

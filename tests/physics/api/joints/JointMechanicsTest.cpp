@@ -239,6 +239,49 @@ TEST_F(JointTest, ABigWheelWithALightHubHoldsItsCabinsAndTurnsAsTheyWeigh) {
     for (const PhActor* cabin : cabins) EXPECT_NEAR(offsetOf(*cabin).length(), kRadius, 0.01f);
 }
 
+TEST_F(JointTest, AFanWithALightHubHoldsItsBladesAndTurnsAsItsMotorSays) {
+    constexpr int kBlades = 4;
+    constexpr float kSpeed = 2;
+    const PhBoxShapeDesc bar({2, 0.1f, 0.1f});
+    for (const float dt : {0.02f, 1 / 144.0f}) {
+        for (const bool mayFlap : {false, true}) {
+            SCOPED_TRACE(testing::Message() << dt << ' ' << mayFlap);
+            PhActor& hub = addBody(kPivot, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}), {});
+            create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr, {}, kAxisY)).setMotor({kSpeed, 100});
+            std::vector<PhActor*> blades;
+            for (int i = 0; i < kBlades; ++i) {
+                const PhQuat turn = PhQuat::fromAxisAngle(kAxisY, 2 * kPi * i / kBlades);
+                blades.push_back(&addBody(kPivot + turn.rotate(kAxisX * 2.3f), bar, {}));
+                blades.back()->setGlobalOrientationQuat(turn);
+                const auto root = describe<PhRevoluteJointDesc>(blades.back(), &hub, turn.rotate(kAxisX * 0.3f),
+                                                                mayFlap ? turn.rotate(kAxisZ) : kAxisY);
+                create<PhRevoluteJoint>(root).setLimits({{mayFlap ? -0.2f : 0}, {mayFlap ? 0.2f : 0}});
+            }
+            run(1000, dt);
+            EXPECT_NEAR(hub.getAngularVelocity().y, kSpeed, 0.1f);
+            for (PhActor* blade : blades) {
+                EXPECT_NEAR(blade->getLinearVelocity().length(), 2.3f * kSpeed, 0.2f);
+                scene->releaseActor(*blade);
+            }
+            scene->releaseActor(hub);
+        }
+    }
+}
+
+TEST_F(JointTest, AShaftTurnsAsIfAloneInWhatItDoesNotTurn) {
+    constexpr float kImpulse = 0.01f;
+    constexpr float kInertia = 1.0f / 6;
+    constexpr int kSteps = 50;
+    scene->setGravity({});
+    PhActor& shaft = addBox({}, {});
+    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&shaft, nullptr)).setMotor({kMaxFloat, kImpulse});
+    for (const PhVec3& arm : {kAxisX, kAxisY, -kAxisX}) {
+        scene->createJoint(describe<PhRevoluteJointDesc>(&addBox(arm * 3, {}), &shaft));
+    }
+    run(kSteps);
+    EXPECT_NEAR(shaft.getAngularVelocity().z, kSteps * kImpulse / kInertia, 0.1f);
+}
+
 TEST_F(JointTest, ACatapultThatALatchHoldsKeepsItsStoneAndThrowsIt) {
     for (const auto& [armMass, counterweight] : {std::pair{5.0f, 50.0f}, {1.0f, 20.0f}, {20.0f, 200.0f}}) {
         PhBoxShapeDesc beam(PhVec3(3, 0.15f, 0.15f));
