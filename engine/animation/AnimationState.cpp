@@ -95,7 +95,8 @@ void AnimationState::SetTime(float time) {
 
 void AnimationState::Follow(float time, double moment) {
     const float way = time - std::exchange(m_FollowedTime, time);
-    const double seconds = (moment - std::exchange(m_FollowedMoment, moment)) * GetTimeManager().GetTimeScale();
+    const double last = std::exchange(m_FollowedMoment, moment < 0 ? kInfinity : moment);
+    const double seconds = (moment - last) * GetTimeManager().GetTimeScale();
     // A shot that is fired again and again does not play backwards.
     const bool mayBeNew = way < 0 && time - m_ClipRange.start < seconds;
     if (!mayBeNew && std::abs(way) < kHighestSpeed * seconds) SetSpeed(static_cast<float>(way / seconds));

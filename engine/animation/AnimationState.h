@@ -76,7 +76,7 @@ public:
     void SetTime(float time);
 
     /// For the copy of what another player plays: it jumps to where that was at `moment`, and goes on as fast as that
-    /// did since the last call.
+    /// did since the last call. The moment is negative if it is not known.
     void Follow(float time, double moment);
 
     float GetSpeed() const { return m_Speed; }
@@ -185,7 +185,7 @@ private:
     bool m_IsEnabled = false;
     bool m_HasJustStarted = false;  ///< No time has passed since, so its speed and wrap mode may still be to come.
 
-    // Of the last call to `Follow`. Infinite if it has been off since.
+    // Of the last call to `Follow`. Infinite if that is not known, or if it has been off since.
     float m_FollowedTime = 0;
     double m_FollowedMoment = kInfinity;
 

@@ -498,6 +498,10 @@ TEST_F(State, AnAnimationOfALevelThatIsEnteredLateGoesOnFromItsLastState) {
     EXPECT_TRUE(walk.GetEnabled());
     EXPECT_EQ(walk.GetWeight(), 0.75f);
     EXPECT_EQ(walk.GetTime(), 0.5);
+
+    server.Send(Fields().Stamp().Append(playback(127, kSame, 0.6f)));
+    Run();
+    EXPECT_NEAR(walk.GetTime(), 0.8, 0.03);
 }
 
 TEST_F(State, WhatAServerTellsOfUnknownViewsDoesNotFillTheMemory) {
