@@ -1238,7 +1238,9 @@ TEST_F(State, WhatBouncesIsKickedFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTw
     EXPECT_EQ(body.GetVelocity().y, -6) << "in slow motion";
     GetTimeManager().SetTimeScale(1);
     tell(0.92f, 0);
-    tell(0.93f, 6);
+    tell(0.9f, -0.65f);
+    EXPECT_EQ(body.GetVelocity().y, -0.65f) << "dropped";
+    tell(0.91f, 6);
     EXPECT_EQ(body.GetVelocity().y, 6) << "kicked";
     // The speed is that of the middle of a hatch, and its place that of the hinge.
     box.SetCenter({1, 0, 0});
