@@ -13,6 +13,7 @@ extern "C" {
 #include <utility>
 
 #include "base/FileSystem.h"
+#include "platform/Device.h"
 
 namespace vexil {
 namespace {
@@ -54,6 +55,12 @@ std::string ToLocation(std::string url) {
         if (std::from_chars(end - 2, end, byte, 16).ptr == end) url.replace(at, 3, 1, static_cast<char>(byte));
     }
     return url;
+}
+
+/// The host's proxy for https, which libav knows only by its full address; empty if there is none.
+std::string GetSecureProxy() {
+    const std::string proxy = GetHostSetting("https_proxy", GetHostSetting("HTTPS_PROXY"));
+    return proxy.empty() || proxy.find("://") != std::string::npos ? proxy : "http://" + proxy;
 }
 
 /// Left to itself, the scaler reads every picture with the colours of standard-definition television.
@@ -118,8 +125,15 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
 
     // A play list from the web must not name files on the disk, nor one on the disk reach out to the web.
     AVDictionary* options = nullptr;
-    av_dict_set(&options, "protocol_whitelist", IsRemote(url) ? "http,https,tcp,tls,crypto" : "file,crypto", 0);
+    av_dict_set(&options, "protocol_whitelist", IsRemote(url) ? "http,https,httpproxy,tcp,tls,crypto" : "file,crypto",
+                0);
     av_dict_set(&options, "tls_verify", "1", 0);
+    // As for requests. Left to itself, libav takes the proxy for http.
+    if (const std::string trusted = GetHostSetting("SSL_CERT_FILE"); !trusted.empty())
+        av_dict_set(&options, "ca_file", trusted.c_str(), 0);
+    if (url.starts_with("https:")) av_dict_set(&options, "http_proxy", GetSecureProxy().c_str(), 0);
+    // A "%" in the name of a picture is no place for a number.
+    av_dict_set(&options, "pattern_type", "none", 0);
     av_dict_set(&options, "rw_timeout", kStallTimeoutMicroseconds, 0);
     const int result = avformat_open_input(&file, ToLocation(url).c_str(), nullptr, &options);
     av_dict_free(&options);

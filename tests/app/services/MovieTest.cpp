@@ -183,11 +183,24 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     };
     ASSERT_TRUE(WriteFileAtomically(m_App.bundle.GetDataFolder() + "/clip.mkv", m_Bytes));
     EXPECT_FALSE(play("clip.mkv")) << "among the game's data";
+    m_App.SavePicture(m_Folder / "100%done.png");
+    EXPECT_FALSE(play(m_Folder / "100%done.png")) << "named as a player likes";
     EXPECT_TRUE(play(m_Folder / "missing.mkv"));
     EXPECT_TRUE(play("http://127.0.0.1:1/clip.mkv"));
     const TestServer stranger([&](TestServer::Client& client) { client.ReadRequest(), client.Respond(m_Bytes); },
                               m_Folder / "untrusted.pem");
-    EXPECT_TRUE(play("https://localhost:" + std::to_string(stranger.GetPort())));
+    const std::string secureURL = "https://localhost:" + std::to_string(stranger.GetPort());
+    EXPECT_TRUE(play(secureURL));
+    setenv("SSL_CERT_FILE", (m_Folder / "untrusted.pem").c_str(), true);
+    EXPECT_FALSE(play(secureURL)) << "the host trusts it";
+    std::string asked;
+    const TestServer proxy([&](TestServer::Client& client) { asked = client.ReadRequest(); });
+    setenv("https_proxy", proxy.GetAddress().c_str(), true);
+    unsetenv("no_proxy");
+    EXPECT_TRUE(play(secureURL));
+    EXPECT_TRUE(asked.starts_with("CONNECT localhost:")) << asked;
+    unsetenv("https_proxy");
+    unsetenv("SSL_CERT_FILE");
     const TestServer spy([&](TestServer::Client& client) {
         client.ReadRequest();
         client.Respond("#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nfile://" + m_Path + "\n#EXT-X-ENDLIST\n");
