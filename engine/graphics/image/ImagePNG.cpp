@@ -4,7 +4,7 @@
 
 #include <csetjmp>
 
-#include "base/FileSystem.h"
+#include "platform/storage/SafeFile.h"
 
 namespace vexil {
 namespace {
@@ -52,7 +52,8 @@ bool EncodeImagePNG(const ImageView& image, std::vector<uint8_t>& output) {
 
 bool SaveImagePNG(const ImageView& image, const std::string& path) {
     std::vector<uint8_t> bytes;
-    return EncodeImagePNG(image, bytes) && WriteBytesToFile(bytes.data(), bytes.size(), path);
+    return EncodeImagePNG(image, bytes) &&
+           WriteFileAtomically(path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 }  // namespace vexil

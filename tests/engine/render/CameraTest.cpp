@@ -1,4 +1,7 @@
 #include <png.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "base/FileSystem.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
@@ -402,6 +405,19 @@ TEST_F(Cameras, AScreenshotIsTheUprightPicture) {
     ASSERT_TRUE(ReadStringFromFile(background, GetDocumentsPath() + "/background.png"));
     EXPECT_EQ(background, direct);
 
+    // The disk takes only the start of a file.
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{100, limit.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    QueueScreenshot("shot.png");
+    CaptureQueuedScreenshot();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    ASSERT_TRUE(ReadStringFromFile(background, GetDocumentsPath() + "/shot.png"));
+    EXPECT_EQ(background, direct) << "the one from before stays";
+
+    engine.log.Clear();
     QueueScreenshot("no/such/folder.png");
     CaptureQueuedScreenshot();
     EXPECT_TRUE(engine.log.Contains("Failed to store screen shot"));
