@@ -351,13 +351,15 @@ TEST_F(MixerTest, AnInitFlagGivesEachChannelALowpassThatStartsOpen) {
 
 TEST_F(MixerTest, MotionShiftsPitchAsDopplerPredicts) {
     const Channel channel = play(MakeSine(441, 44100), kModeLoop | kMode3D);
-    const std::tuple<float, float, float> cases[] = {{34, 0, 1}, {-34, 0, 1}, {0, 34, 1}, {0, 34, 3}};
+    const std::tuple<float, float, float> cases[] = {{34, 0, 1}, {-34, 0, 1}, {0, 34, 1}, {0, 34, 3}, {900, 0, 1}};
+    constexpr float kFastest = 170;  // However fast a rocket is.
     for (const auto& [sourceSpeed, listenerSpeed, unitsPerMetre] : cases) {
         const CHIME_VECTOR velocity = CHIME_VECTOR{0, 0, -sourceSpeed} * unitsPerMetre;
         system.set3DSettings({.distanceFactor = unitsPerMetre});
         channel.set3DAttributes({0, 0, 2}, &velocity);
         system.set3DListenerAttributes({.velocity = {0, 0, listenerSpeed * unitsPerMetre}});
-        EXPECT_NEAR(GetFrequency(mix(20000)), 441 * (340 + listenerSpeed) / (340 - sourceSpeed), 0.2f);
+        EXPECT_NEAR(GetFrequency(mix(20000)), 441 * (340 + listenerSpeed) / (340 - std::min(sourceSpeed, kFastest)),
+                    0.2f);
     }
     channel.set3DPanLevel(0);
     EXPECT_NEAR(GetFrequency(mix(20000)), 441, 0.2f);
