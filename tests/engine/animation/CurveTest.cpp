@@ -92,6 +92,16 @@ TEST(AnimationCurve, EditsKeepTheKeysInOrderAndShowAtOnce) {
     EXPECT_EQ(curve.Evaluate(1), 8);
     EXPECT_EQ(curve.MoveKey(0, {3, 4}), 2);
     EXPECT_EQ(curve.GetRange(), (TimeRange{1, 3}));
+
+    curve = MakeCurve({{0, 0}, {2, 2}});
+    EXPECT_EQ(curve.Evaluate(1), 1);
+    curve.Assign({{{0, 0}, {2, 6}}});
+    EXPECT_EQ(curve.Evaluate(1), 3);
+    curve.SmoothTangents(0, 0);
+    EXPECT_EQ(curve.Evaluate(1), 3.75f);
+    EXPECT_EQ(curve.Evaluate(3), 6);
+    curve.SetPostInfinity(WrapMode::kLoop);
+    EXPECT_EQ(curve.Evaluate(3), 3.75f);
 }
 
 }  // namespace
