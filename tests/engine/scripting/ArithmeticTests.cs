@@ -17,6 +17,7 @@ public class ArithmeticTests : ScriptTest
             Check.Equal(expected, Vector3.Lerp(Vector3.one * a, Vector3.one * b, t).z);
             Check.Equal(expected, Color.Lerp(new Color(0, 0, 0, a), new Color(0, 0, 0, b), t).a);
         }
+        Check.Equal(3f, Mathf.Lerp(1f, 3f, 1.5f));
         Check.Equal(Vector3.up, Vector3.Lerp(Vector3.left, Vector3.up, 1.5f));
         Check.Equal(Color.red, Color.Lerp(Color.red, Color.white, -1f));
     }

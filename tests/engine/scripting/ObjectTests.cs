@@ -133,6 +133,7 @@ public class ObjectTests : ScriptTest
         parent.gameObject.active = false;
         Check.Equal(child, parent.gameObject.GetComponentInChildren<Dog>());
         Check.Equal(1, parent.gameObject.GetComponentsInChildren<Dog>().Length);
+        child.gameObject.active = false;
         Check.Equal(2, parent.gameObject.GetComponentsInChildren(typeof(Animal), true).Length);
     }
 

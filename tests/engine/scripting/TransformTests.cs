@@ -75,6 +75,10 @@ public class TransformTests : ScriptTest
         Check.Near((Probe - child.position).normalized, child.forward);
         child.LookAt(transform, Probe);
         Check.Near(0, Vector3.Dot(Probe, child.right), Tolerance);
+        child.right = Probe;
+        Check.Near(Probe.normalized, child.right);
+        child.up = Probe;
+        Check.Near(Probe.normalized, child.up);
 
         ExpectLog("Look rotation viewing vector is zero");
         Check.Equal(Quaternion.identity, Quaternion.LookRotation(Vector3.zero));
