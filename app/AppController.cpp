@@ -1,12 +1,18 @@
 #include "app/AppController.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
+#include <unistd.h>
+
+#include <cstdlib>
 
 #include "app/FramePacer.h"
 #include "app/PlayerEntryPoints.h"
 #include "app/social/SocialBridge.h"
 #include "base/Log.h"
 #include "base/text/PathNames.h"
+#include "base/threads/CurrentThread.h"
+#include "base/threads/Thread.h"
 #include "engine/input/Touches.h"
 #include "engine/player/Player.h"
 #include "engine/settings/PlayerSettings.h"
@@ -33,6 +39,30 @@ void RequestFrame() {
     SDL_Event request{};
     request.type = kFrameRequestEvent;
     SDL_PushEvent(&request);
+}
+
+/// When the X server goes, as it may when the user logs out, Xlib calls this and then ends the program.
+int KeepRunningGame(void*) {
+    if (CurrentThread::IsMain()) {
+        PrintConsole("The connection to the display is lost.\n");
+        // This may turn to the display as well, and so come back here.
+        if (!IsPlayerQuitRequested()) PlayerShutdown(/*cleanupEngine=*/false);
+        GetPreferenceStore().Sync();
+    } else {
+        // A thread of the OpenGL driver. The main thread is about to notice, too, unless it waits for this one.
+        Thread::Sleep(2);
+    }
+    _exit(EXIT_FAILURE);
+}
+
+void PrepareForLossOfDisplay() {
+    // Only SDL knows whether there is X, and then has loaded its library.
+    void* xlib = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
+    if (!xlib) return;
+    using Handler = int (*)(void* display);
+    const auto setHandler = reinterpret_cast<Handler (*)(Handler)>(dlsym(xlib, "XSetIOErrorHandler"));
+    dlclose(xlib);
+    if (setHandler) setHandler(KeepRunningGame);
 }
 
 }  // namespace
@@ -68,6 +98,7 @@ AppController::AppController(const std::string& dataFolder, std::unique_ptr<User
     Repaint();
     // Its answers and events come only now, when the scripts have started and can hear them.
     m_SocialBridge = std::move(socialBridge);
+    PrepareForLossOfDisplay();
 }
 
 AppController::~AppController() {

@@ -43,9 +43,9 @@ protected:
     void Play(double seconds) {
         const double end = TimeSinceLaunch() + seconds;
         int pictures = 0;
-        size_t last = desktop.HashPicture();
+        size_t last = desktop->HashPicture();
         Await("the picture move", [&] {
-            const size_t now = desktop.HashPicture();
+            const size_t now = desktop->HashPicture();
             pictures += std::exchange(last, now) != now;
             return pictures > 3 * seconds + 2 && TimeSinceLaunch() > end;
         });
@@ -55,9 +55,9 @@ protected:
     void OpenPlayPage() {
         game.emplace(std::vector<std::string>{HALVANE_EXECUTABLE}, folder / "log");
         Await(
-            "the play page", [&] { return desktop.FindWindow() && ShowsPlayPage(); },
+            "the play page", [&] { return desktop->FindWindow() && ShowsPlayPage(); },
             [&] {
-                if (desktop.FindWindow()) desktop.Click(440, 213);
+                if (desktop->FindWindow()) desktop->Click(440, 213);
             });
     }
 
@@ -65,26 +65,37 @@ protected:
 
     /// The gold "new game" button reaches from the middle of the screen to its edge.
     bool ShowsPlayPage() {
-        const ColorRGBA32 newGame = desktop.GetPixel(230, 213), newGameEnd = desktop.GetPixel(476, 213);
+        const ColorRGBA32 newGame = desktop->GetPixel(230, 213), newGameEnd = desktop->GetPixel(476, 213);
         return IsGold(newGame) && newGame == newGameEnd;
     }
 
     /// The first red heart is in its corner.
     bool ShowsHud() {
-        const ColorRGBA32 heart = desktop.GetPixel(11, 309);
+        const ColorRGBA32 heart = desktop->GetPixel(11, 309);
         return heart.r > 200 && heart.g < 100 && heart.b < 100;
     }
 
+    /// Opens the play page and chooses its gold button, and then that of each page that follows.
+    void StartGame() {
+        OpenPlayPage();
+        Await(
+            "the stage", [&] { return ShowsHud(); }, [&] { PressKey("Return"); });
+    }
+
     void PressKey(const char* key) {
-        desktop.SetKey(key, true);
-        desktop.SetKey(key, false);
+        desktop->SetKey(key, true);
+        desktop->SetKey(key, false);
     }
 
     /// Closes the window and answers what the game has stored.
     PreferenceStore Close() {
-        desktop.CloseWindow();
+        desktop->CloseWindow();
         EXPECT_EQ(game->Wait(), 0) << GetLog();
         EXPECT_THAT(GetLog(), testing::Not(testing::HasSubstr("Exception")));
+        return OpenStore();
+    }
+
+    PreferenceStore OpenStore() const {
         PreferenceStore store;
         store.Open(folder / "halvane/preferences");
         return store;
@@ -97,7 +108,7 @@ protected:
     }
 
     TemporaryFolder folder;
-    Desktop desktop{folder.Path()};
+    std::optional<Desktop> desktop{std::in_place, folder.Path()};
     std::optional<ChildProcess> game;
 };
 
@@ -109,13 +120,11 @@ T Stored(const PreferenceStore& store, const std::string& key) {
 }
 
 TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
-    OpenPlayPage();
-    Await(
-        "a new game", [&] { return ShowsHud(); }, [&] { PressKey("Return"); });
+    StartGame();
     Play(1.5);  // The hero lands.
-    desktop.SetKey("w", true);
+    desktop->SetKey("w", true);
     Play(0.6);
-    desktop.SetKey("w", false);
+    desktop->SetKey("w", false);
     PressKey("r");
     Play(1);  // The flare goes off.
 
@@ -123,9 +132,7 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     EXPECT_GT(Stored<float>(first, "SavedPlayerZ"), 30);
     EXPECT_LT(Stored<int>(first, "SavedItemBCount"), 5);
 
-    OpenPlayPage();
-    Await(
-        "the continued game", [&] { return ShowsHud(); }, [&] { PressKey("Return"); });
+    StartGame();  // The gold button is CONTINUE now.
 
     const PreferenceStore second = Close();
     EXPECT_EQ(Stored<int>(second, "GamesStarted"), 2);
@@ -133,13 +140,11 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     EXPECT_LE(Stored<int>(second, "SavedItemBCount"), Stored<int>(first, "SavedItemBCount"));
 }
 
-TEST_F(DesktopGame, EndsWhenItsDisplayGoes) {
-    const TemporaryFolder displayFolder;
-    std::optional<Desktop> display(std::in_place, displayFolder.Path());
-    game.emplace(std::vector<std::string>{HALVANE_EXECUTABLE}, folder / "log");
-    Await("the window", [&] { return display->FindWindow(); });
-    display.reset();
+TEST_F(DesktopGame, IsKeptAndEndsWhenItsDisplayGoes) {
+    StartGame();
+    desktop.reset();
     EXPECT_EQ(game->Wait(), 1) << GetLog();
+    EXPECT_EQ(Stored<float>(OpenStore(), "SavedGauge"), 108);
 }
 
 TEST_F(DesktopGame, HasItsColorsOnDesktopsWithFewerOrMoreOfThem) {
