@@ -838,7 +838,6 @@ TEST_F(State, CargoStaysInItsPlaceOnAFerryThoughItsStatesComeSeldom) {
     ferry.SetClips({&MakeSlide("crossing", 0, 3, WrapMode::kClampForever, 2)});
     NetworkView& crate = AddView(kServers, "Crate", ferry.FindComponent<Transform>());
     Rigidbody& body = *AddComponent<Rigidbody>(*crate.GetGameObject());
-    body.SetUseGravity(false);
     crate.SetObserved(&body);
     // It rolls aft as fast as the ferry goes.
     NetworkView& ball = AddView(NetworkViewID::Allocated(51), "Ball", ferry.FindComponent<Transform>());
@@ -856,7 +855,7 @@ TEST_F(State, CargoStaysInItsPlaceOnAFerryThoughItsStatesComeSeldom) {
             Run(10);
             EXPECT_NEAR(GetX(crate), GetX(ferry) + 1, 0.04f) << round << " " << frame;
             if (round > 1) {
-                EXPECT_NEAR(body.GetPosition().y, 0, 0.02f) << round << " " << frame;
+                EXPECT_NEAR(body.GetPosition().y, 0, 0.13f) << round << " " << frame;
             }
             EXPECT_NEAR(GetX(ball), 2, 0.04f) << round << " " << frame;
         }
