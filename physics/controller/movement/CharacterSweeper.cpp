@@ -223,7 +223,8 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
 
         result.swept = true;
         prefetch(PhSegment{{}, motion}.bounds());
-        const auto contact = geometry.sweepAll(volume, {path.direction, path.length + skin}, pass.slot, pass.obstacles);
+        const auto contact =
+            geometry.sweepAll(volume, {path.direction, path.length + skin}, pass.slot, pass.obstacles, pass.passed);
         if (!contact) {
             volume.position = volume.position + motion;
             break;

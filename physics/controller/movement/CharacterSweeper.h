@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "physics/controller/movement/TouchedGeometry.h"
 
 namespace ph {
@@ -54,7 +56,8 @@ private:
         bool notifyHits = false;
         bool slidesOffControllers = false;
         Obstacles obstacles = Obstacles::kAll;
-        bool squeezes = false;          ///< Goes nearer to a contact than its skin.
+        std::span<const PhShape* const> passed{};  ///< They do not stop it.
+        bool squeezes = false;                     ///< Goes nearer to a contact than its skin.
         bool climbsSteepSlopes = true;  ///< Otherwise they are walls, and so is the top of a rail that it brushes.
         bool fullSlide = false;  ///< A slide keeps the whole remaining length, not only its share along the surface.
     };

@@ -92,10 +92,12 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     for (int round = 0; round < kWayOutRounds; ++round) {
         PhVec3 wayOut;
         std::vector<PhVec3> pushes;
+        std::vector<const PhShape*> passed;  // Thin and fast, they are beyond it already, and not to stop it there.
         geometry.visitPushes(volume, rules.skinWidth, [&](const auto&, const SweptContact& contact, float approach) {
             const PhVec3 push = findRest(contact, approach);
             if (!push.isZero()) {
                 pushes.push_back(push);
+                if (-contact.distance > 2 * volume.reachAlong(contact.normal)) passed.push_back(contact.shape);
                 wayOut = round == 0 ? findWayAside(pushes) : findWayOut(pushes);
             }
             return wayOut;
@@ -111,6 +113,7 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
                                                   .slot = Slot::kUp,
                                                   .maxIterations = 3,
                                                   .obstacles = Obstacles::kShapes,
+                                                  .passed = passed,
                                                   .squeezes = std::abs(wayOut.unit()[volume.upAxis]) < kLeastLift},
                                                  0)
                                            .collided;

@@ -50,13 +50,14 @@ public:
 
     enum class Obstacles { kStatic, kShapes, kAll };  ///< The last with other controllers.
 
-    /// The first contact with a known obstacle.
+    /// The first contact with a known obstacle that is not `passed`.
     std::optional<SweptContact> sweepAll(const SweptVolume& volume, const SweepPath& path, Slot slot,
-                                         Obstacles obstacles = Obstacles::kAll) {
+                                         Obstacles obstacles = Obstacles::kAll,
+                                         std::span<const PhShape* const> passed = {}) {
         const size_t count = obstacles == Obstacles::kStatic   ? staticRecords
                              : obstacles == Obstacles::kShapes ? shapeRecords
                                                                : records.size();
-        return sweep(std::span(records).first(count), volume, path, cachedTriangles[static_cast<size_t>(slot)]);
+        return sweep(std::span(records).first(count), volume, path, cachedTriangles[static_cast<size_t>(slot)], passed);
     }
 
     /// Where an obstacle was when the character was last clear of it, or is now.
@@ -143,9 +144,10 @@ private:
     bool overlapsMesh(const UprightCapsule& capsule, const TouchedMesh& mesh) const;
     template <class Mover>
     std::optional<SweptContact> sweepRecords(std::span<const Record> obstacles, const Mover& mover, SweepPath path,
-                                             uint32_t& firstTriangle) const;
+                                             uint32_t& firstTriangle, std::span<const PhShape* const> passed) const;
     std::optional<SweptContact> sweep(std::span<const Record> obstacles, const SweptVolume& volume,
-                                      const SweepPath& path, uint32_t& firstTriangle) const;
+                                      const SweepPath& path, uint32_t& firstTriangle,
+                                      std::span<const PhShape* const> passed = {}) const;
 
     /// Takes the volume along `way`, and sweeps it back to where it was and a skin farther.
     std::optional<SweptContact> meetOnWayBack(const Record& record, SweptVolume volume, const PhVec3& way,

@@ -56,7 +56,8 @@ bool TouchedGeometry::overlapsMesh(const UprightCapsule& capsule, const TouchedM
 
 template <class Mover>
 std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record> obstacles, const Mover& mover,
-                                                          SweepPath path, uint32_t& firstTriangle) const {
+                                                          SweepPath path, uint32_t& firstTriangle,
+                                                          std::span<const PhShape* const> passed) const {
     const auto sweep = [&]<class Solid>(const Solid& solid) -> std::optional<SweepHit> {
         if constexpr (std::is_same_v<Solid, TouchedMesh>) {
             if (solid.count == 0) return std::nullopt;
@@ -74,6 +75,7 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
 
     std::optional<SweptContact> nearest;
     for (const Record& record : obstacles) {
+        if (!passed.empty() && std::ranges::find(passed, record.shape) != passed.end()) continue;
         const std::optional<SweepHit> hit = std::visit(sweep, record.solid);
         if (!hit || hit->distance >= path.length) continue;
         path.length = hit->distance;
@@ -88,13 +90,15 @@ float TouchedGeometry::getInset(const SweptVolume& volume) {
 }
 
 std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obstacles, const SweptVolume& volume,
-                                                   const SweepPath& path, uint32_t& firstTriangle) const {
+                                                   const SweepPath& path, uint32_t& firstTriangle,
+                                                   std::span<const PhShape* const> passed) const {
     const float inset = getInset(volume);
     const SweepPath longer{path.direction, path.length + inset};
 
-    auto contact = volume.isBox()
-                       ? sweepRecords(obstacles, volume.asBox(cachedBox.center, inset), longer, firstTriangle)
-                       : sweepRecords(obstacles, volume.asCapsule(cachedBox.center, inset), longer, firstTriangle);
+    auto contact =
+        volume.isBox()
+            ? sweepRecords(obstacles, volume.asBox(cachedBox.center, inset), longer, firstTriangle, passed)
+            : sweepRecords(obstacles, volume.asCapsule(cachedBox.center, inset), longer, firstTriangle, passed);
     if (contact) {
         // A box has lost the inset on each of its axes.
         const float depth = volume.isBox() ? dot(absolute(contact->normal), PhVec3(inset)) : inset;

@@ -155,10 +155,10 @@ TEST_F(MovingWorldTest, WalkersAreSweptAlongByWhatRushesAtThemAndStopWithIt) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
         for (const Drive driven : kDrives) {
-            for (const float stride : {0.5f, 0.65f, 1.7f}) {
+            for (const auto& [stride, length] : {std::pair{0.5f, 3.0f}, {0.65f, 3.0f}, {1.7f, 3.0f}, {1.1f, 0.1f}}) {
                 SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", drive "
                                                 << static_cast<int>(driven) << ", " << stride);
-                PhActor& hammer = addMover(driven, {{-11.8f, 0.2f, -3}, {-8.8f, 1.5f, 3}});
+                PhActor& hammer = addMover(driven, {{-8.8f - length, 0.2f, -3}, {-8.8f, 1.5f, 3}});
                 PhController& character = addCharacter(kind, {0, 1, -4});
                 PhController& friendAhead = addCharacter(kind, {1, 1, -4});
                 const auto walkBoth = [&](const PhVec3& step) {
@@ -169,7 +169,7 @@ TEST_F(MovingWorldTest, WalkersAreSweptAlongByWhatRushesAtThemAndStopWithIt) {
                 while (hammer.getGlobalPosition().x < 0) {
                     drive(hammer, driven, kAxisX * stride);
                     walkBoth({0, -0.05f, 0.05f});
-                    ASSERT_GE(positionOf(character).x - hammer.getGlobalPosition().x, 1.899f);
+                    ASSERT_GE(positionOf(character).x - hammer.getGlobalPosition().x, length / 2 + 0.399f);
                 }
                 for (int i = 0; i < 10; ++i) walkBoth({0, -0.05f, 0});
                 EXPECT_LT(std::max(positionOf(character).x, positionOf(friendAhead).x), 5);
