@@ -24,7 +24,7 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
     // A towed hub is found unmovable.
     if (!hub.isPushed || !hub.body->isMovable || !load.isPushed || load.body->inverseMass.mass == 0) return;
 
-    const float reach = arm.toLoad.lengthSquared();
+    const float reach = std::max(arm.toLoad.lengthSquared(), arm.toAnchor.lengthSquared());
     const float inertia = reach / load.body->inverseMass.mass;
     SimHangingLoad& hanging = context.hangingLoads[*hub.body];
     if (hanging.heaviest == load.body) {
@@ -47,7 +47,7 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
     const PhVec3 gain = turn.inverseRotate(atom.acceleration.angular) * context.step.dt;
     PhVec3 lost;
     for (int axis = 0; axis < 3; ++axis) {
-        const float held = reach - square(toLoad[axis]);
+        const float held = toLoad.lengthSquared() - square(toLoad[axis]);
         const float hinged = toAnchor.lengthSquared() - square(toAnchor[axis]);
         const float leastHere = least * (held + (hinged - held) * square(hinge[axis])) / reach;
         if (inverse[axis] * leastHere <= 1) continue;

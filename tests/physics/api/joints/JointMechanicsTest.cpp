@@ -282,6 +282,18 @@ TEST_F(JointTest, AShaftTurnsAsIfAloneInWhatItDoesNotTurn) {
     EXPECT_NEAR(shaft.getAngularVelocity().z, kSteps * kImpulse / kInertia, 0.1f);
 }
 
+TEST_F(JointTest, AShaftAlsoTurnsWhileWhatHangsBesideItPassesItsCentre) {
+    scene->setGravity({});
+    PhActor& shaft = addBox({}, {});
+    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&shaft, nullptr)).setMotor({kMaxFloat, 0.01f});
+    scene->createJoint(describe<PhRevoluteJointDesc>(&addBox(kAxisX * 1e-3f, {}), &shaft, kAxisX * 2));
+    for (const float side : {-3.0f, 3.0f}) {
+        scene->createJoint(describe<PhRevoluteJointDesc>(&addBox(kAxisX * side, {}), &shaft));
+    }
+    run(10);
+    EXPECT_GT(shaft.getAngularVelocity().z, 0.1f);
+}
+
 TEST_F(JointTest, ACatapultThatALatchHoldsKeepsItsStoneAndThrowsIt) {
     for (const auto& [armMass, counterweight] : {std::pair{5.0f, 50.0f}, {1.0f, 20.0f}, {20.0f, 200.0f}}) {
         PhBoxShapeDesc beam(PhVec3(3, 0.15f, 0.15f));
