@@ -126,6 +126,21 @@ public class DirectorTests : StageTest
         Check.Equal(1, triggers.ActiveCount, "new spires");
     }
 
+    public IEnumerator ASpireGivesBackTwoThirdsOfWhatItTookAndNothingForTheOneBeforeIt()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        StopRegeneration();
+        RaiseSpire(Ahead(400));
+        yield return Until(() => TPGameState.gauge == 102, 7, "it has drained six points");
+        triggers[0].HitPoints = 1;
+        yield return Shoot(triggers[0]);
+        yield return Until(() => triggers.ActiveCount == 0, 8, "it is down");
+        Check.Equal(106f, TPGameState.gauge);
+
+        yield return BreakSpires(1);
+        Check.Equal(106f, TPGameState.gauge, "after one that had no time to drain");
+    }
+
     public IEnumerator AnUntendedBeaconLastsAsLongAsItsDrainAllows()
     {
         yield return FullGame(TPGameMode.Easy);
