@@ -1,5 +1,8 @@
 #include "engine/mesh/Skinning.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "base/memory/FrameVector.h"
 #include "engine/mesh/VertexRoutines.h"
 
@@ -76,6 +79,39 @@ MinMaxBox Skin(const SkinningJob&, const Matrix4x4f*, std::monostate) {
     return {};
 }
 
+/// Whether it does more than turn, move, mirror and scale.
+bool IsStretching(const Matrix4x4f& matrix) {
+    constexpr float kTolerance = 1e-3f;
+    const Vector3f x = matrix.GetAxisX(), y = matrix.GetAxisY(), z = matrix.GetAxisZ();
+    const float size = Dot(x, x);
+    const float faults[] = {Dot(y, y) - size, Dot(z, z) - size, Dot(x, y), Dot(y, z), Dot(z, x)};
+    return std::ranges::any_of(faults, [=](float fault) { return std::abs(fault) > kTolerance * size; });
+}
+
+/// Carries the normals of what `matrix` stretches or flattens, but for their length.
+Matrix4x4f GetNormalMatrix(const Matrix4x4f& matrix) {
+    const Vector3f x = matrix.GetAxisX(), y = matrix.GetAxisY(), z = matrix.GetAxisZ();
+    const float side = Dot(Cross(x, y), z) < 0 ? -1 : 1;
+    const Vector3f columns[] = {Cross(y, z) * side, Cross(z, x) * side, Cross(x, y) * side};
+    Matrix4x4f result;
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column) result.Get(row, column) = columns[column][row];
+    }
+    return result;
+}
+
+template <class Influence>
+void SkinNormals(const SkinningJob& job, const Matrix4x4f* palette, const Influence* skin) {
+    const size_t stride = GetVertexByteSize(job.channels);
+    size_t offset = GetChannelOffset(job.channels, kChannelNormal);
+    for (const Influence& influence : std::span(skin, job.vertexCount)) {
+        VertexMatrix(palette, influence).TransformDirection(job.input + offset, job.output + offset);
+        offset += stride;
+    }
+}
+
+void SkinNormals(const SkinningJob&, const Matrix4x4f*, std::monostate) {}
+
 }  // namespace
 
 void RunSkinningJob(const SkinningJob& job) {
@@ -86,6 +122,11 @@ void RunSkinningJob(const SkinningJob& job) {
 
     const MinMaxBox box = std::visit([&](auto skin) { return Skin(job, palette.data(), skin); }, job.skin);
     if (job.bounds) *job.bounds = box.IsEmpty() ? AABB{} : AABB::FromMinMaxBox(box);
+
+    // Few figures are stretched, so these pay for it in a loop of their own.
+    if (!HasChannel(job, kChannelNormal) || std::ranges::none_of(palette, IsStretching)) return;
+    std::ranges::transform(palette, palette.begin(), GetNormalMatrix);
+    std::visit([&](auto skin) { SkinNormals(job, palette.data(), skin); }, job.skin);
 }
 
 }  // namespace vexil

@@ -22,7 +22,8 @@ struct SkinningJob {
     AABB* bounds = nullptr;  ///< If set, receives the bounds of the skinned positions.
 };
 
-/// Moves each vertex by the weighted sum of its bones' matrices. Main thread only.
+/// Moves each vertex by the weighted sum of its bones' matrices. Normals stay square to a surface that these stretch.
+/// Main thread only.
 void RunSkinningJob(const SkinningJob& job);
 
 }  // namespace vexil

@@ -94,12 +94,18 @@ TEST_F(VertexLoops, EveryChannelSetIsTransformedAndPacked) {
 class Skinning : public VertexLoops, public testing::WithParamInterface<int> {
 protected:
     Skinning() {
-        for (Matrix4x4f& bone : bones) bone = RandomMatrix();
-        for (Matrix4x4f& pose : bindPoses) pose = RandomMatrix();
+        for (Matrix4x4f& bone : bones) bone = RandomPose();
+        for (Matrix4x4f& pose : bindPoses) pose = RandomPose();
         for (BoneInfluence& influence : skin) {
             for (float& weight : influence.weight) weight = random.RangeFloat(0.1f, 0.4f);
             for (int32_t& index : influence.boneIndex) index = random.RangeInt(0, kBoneCount);
         }
+    }
+
+    /// Scales evenly.
+    Matrix4x4f RandomPose() {
+        const Quaternionf rotation = AngleAxis(random.RangeFloat(0, 6), random.OnUnitSphere());
+        return Matrix4x4f().SetTRS(random.InsideUnitSphere(), rotation, Vector3f::kOne * random.RangeFloat(0.5f, 1.5f));
     }
 
     /// Four weights count as they are; fewer are scaled to add up to 1.
@@ -117,7 +123,7 @@ protected:
         return sum;
     }
 
-    Matrix4x4f root = RandomMatrix();
+    Matrix4x4f root = RandomPose();
     std::array<Matrix4x4f, kBoneCount> bones, bindPoses;
     std::array<BoneInfluence, kVertexCount> skin;
     SkinCache cache;
@@ -146,6 +152,27 @@ TEST_P(Skinning, EveryLoopEqualsALinearBlend) {
         }
         EXPECT_TRUE(IsNear(bounds.ToMinMax().m_Min, box.m_Min));
         EXPECT_TRUE(IsNear(bounds.ToMinMax().m_Max, box.m_Max));
+    }
+}
+
+TEST_P(Skinning, NormalsStaySquareToAStretchedSurface) {
+    for (const Vector3f& stretch : {Vector3f{2, 0.5f, 1}, {-1, 3, 1}, {1, 0.01f, 1}}) {
+        bones.fill(Matrix4x4f().SetScale(stretch));
+        const Matrix4x4f whole = root * bones[0] * bindPoses[0];
+        bindPoses.fill(bindPoses[0]);
+
+        constexpr VertexChannelMask kChannels = ChannelBit(kChannelPosition) | ChannelBit(kChannelNormal);
+        Floats input = RandomVertices(kChannels), output = MakeOutput(kChannels);
+        RunSkinningJob({root, bones, bindPoses, cache.Get(skin, GetParam()), kChannels, AsBytes(input), AsBytes(output),
+                        kVertexCount});
+        for (size_t normal = 3; normal < input.size(); normal += 6) {
+            const Vector3f before = {input[normal], input[normal + 1], input[normal + 2]};
+            const Vector3f after = Normalize(Vector3f{output[normal], output[normal + 1], output[normal + 2]});
+            const Vector3f along = OrthoNormalVector(before), across = Cross(along, before);
+            EXPECT_NEAR(Dot(after, Normalize(whole.MultiplyVector3(along))), 0, 1e-4f);
+            EXPECT_NEAR(Dot(after, Normalize(whole.MultiplyVector3(across))), 0, 1e-4f);
+            EXPECT_GT(Dot(after, whole.MultiplyVector3(before)), 0) << "it points outward";
+        }
     }
 }
 
