@@ -195,16 +195,22 @@ ColorRGBA32 Unpremultiply(uint32_t argb) {
     return {channel(16), channel(8), channel(0), static_cast<uint8_t>(alpha)};
 }
 
-/// Gives each clear pixel the colour of a visible neighbour, so that filtering does not darken the edges.
+/// Gives each clear pixel the colour of its most visible neighbour, so that filtering does not darken the edges. The
+/// faintest count as clear: little is left of their colour.
 void BleedColors(Picture& picture) {
+    constexpr int kFaintAlpha = 8;
     for (int y = 0; y < picture.height; ++y) {
         for (int x = 0; x < picture.width; ++x) {
-            if (picture.At(x, y).a != 0) continue;
-            for (const auto& [nx, ny] : {std::pair{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}}) {
-                if (nx < 0 || ny < 0 || nx >= picture.width || ny >= picture.height) continue;
-                if (const ColorRGBA32 near = picture.At(nx, ny); near.a != 0)
-                    picture.At(x, y) = {near.r, near.g, near.b};
+            ColorRGBA32& pixel = picture.At(x, y);
+            if (pixel.a >= kFaintAlpha) continue;
+            ColorRGBA32 source = pixel;
+            for (int nearY = std::max(y - 1, 0); nearY <= std::min(y + 1, picture.height - 1); ++nearY) {
+                for (int nearX = std::max(x - 1, 0); nearX <= std::min(x + 1, picture.width - 1); ++nearX) {
+                    const ColorRGBA32 near = picture.At(nearX, nearY);
+                    if (near.a > source.a) source = near;
+                }
             }
+            pixel = {source.r, source.g, source.b, pixel.a};
         }
     }
 }

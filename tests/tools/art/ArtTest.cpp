@@ -155,6 +155,26 @@ TEST(Picture, ASharpSheetIsDrawnLarger) {
     EXPECT_GT(Halve({2, 1, {{255, 255, 255, 255}, {}}}).At(0, 0).r, 250) << "what is clear darkens nothing";
 }
 
+// A filter mixes the colours of neighbours, however faint these are.
+TEST(Picture, TheEdgesOfAShapeHaveItsColour) {
+    const TemporaryFolder folder;
+    const Picture hills =
+        RasterizeSvg(folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Hills"
+        viewBox="0 0 64 32"><path d="M0 32 V9 Q16 1 31.1 30 Q45 1 64 9 V32z" fill="#40a020"/></symbol></svg>)"),
+                     "Hills");
+    for (int y = 1; y < 31; ++y) {
+        for (int x = 1; x < 63; ++x) {
+            int highestAlpha = 0;
+            for (int i = 0; i < 9; ++i)
+                highestAlpha = std::max<int>(highestAlpha, hills.At(x + i % 3 - 1, y + i / 3 - 1).a);
+            if (highestAlpha < 32) continue;
+            const ColorRGBA32 color = hills.At(x, y);
+            EXPECT_NEAR(color.r, 0x40, 20) << x << ", " << y;
+            EXPECT_NEAR(color.g, 0xA0, 20) << x << ", " << y;
+        }
+    }
+}
+
 TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
     const TemporaryFolder folder;
     const auto include = [](const std::string& file) { return "<svg>\n<xi:include href='" + file + "'/></svg>"; };
