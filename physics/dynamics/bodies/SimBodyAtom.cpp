@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "physics/dynamics/constraints/SimConstraintBase.h"
 #include "physics/foundation/VectorCode.h"
 #include "physics/foundation/math/Repeatable.h"
 
@@ -111,6 +112,7 @@ void SimBodyAtom::setHeld(bool held) {
 
 void SimBodyAtom::updateTow(float inverseDt) {
     island.tow = nullptr;
+    island.tower = nullptr;
     if (isHeld && !constraints.empty()) {
         if (!ownTow) ownTow = std::make_unique<SimTow>();
         const PhPose poseBefore = std::exchange(heldPose, pose);
@@ -124,6 +126,20 @@ void SimBodyAtom::updateTow(float inverseDt) {
     if (!ownTow) ownTow = std::make_unique<SimTow>();
     const PhPose& poseBefore = trail.getPoseIn(lastStep - 1, pose);
     if (ownTow->follow(poseBefore, pose, changes.dynamicsStamp, inverseDt)) island.tow = ownTow.get();
+}
+
+void SimBodyAtom::findTowed() {
+    island.nextTowed = nullptr;
+    for (SimBodyAtom* latest = this; latest;) {
+        const SimBodyAtom& holder = *std::exchange(latest, latest->island.nextTowed);
+        holder.constraints.forEach([&](const SimConstraintBase& constraint) {
+            if (!constraint.joinsAwakeAtoms()) return;
+            SimBodyAtom* other = constraint.getAtom0() == &holder ? constraint.getAtom1() : constraint.getAtom0();
+            if (other->island.tower || other->island.tow || other->inverseMass.mass == 0) return;
+            other->island.tower = this;
+            other->island.nextTowed = std::exchange(latest, other);
+        });
+    }
 }
 
 bool SimBodyAtom::wasPutAlongWith(const SimBodyAtom& other) const {

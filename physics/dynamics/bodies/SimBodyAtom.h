@@ -23,6 +23,8 @@ public:
         uint32_t size = 0;
         SimSolverBody* solverBody = nullptr;  ///< Valid while the island is being solved; null for a lone atom.
         SimTow* tow = nullptr;                ///< How joints see it; null for what moves as its velocity says.
+        const SimBodyAtom* tower = nullptr;   ///< The one that has it in tow, over any number of joints.
+        SimBodyAtom* nextTowed = nullptr;     ///< While those are being found.
     };
 
     using SimObject::SimObject;
@@ -67,6 +69,11 @@ public:
 
     /// To be called in every step, once the stamp is that of the step.
     void updateTow(float inverseDt);
+    /// Whether it has a mass, and yet takes along what hangs on it as a platform would.
+    bool isTower() const { return island.tow && inverseMass.mass != 0; }
+    /// To be called for a tower once that is known of all bodies of its island. What is towed does not pull it back,
+    /// and so must not push it either: a car would be driven ever faster by the wheels that touch its sides.
+    void findTowed();
     /// These two are for what follows in that step.
     bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
     /// Whether the other was put elsewhere together with this one, as if they were one body.

@@ -112,11 +112,16 @@ void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
     if (root.constraints.empty() && root.managers.empty()) return root.updateVelocity(settings.dt);
 
     uint32_t iterationCount = 0;
+    bool hasTower = false;
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         atom->updateVelocity(settings.dt);
         atom->updateTow(settings.inverseDt);
+        hasTower |= atom->isTower();
         atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
+    }
+    for (SimBodyAtom* atom = hasTower ? &root : nullptr; atom; atom = atom->island.next) {
+        if (atom->isTower()) atom->findTowed();
     }
     buildIslandRows(root, solver.getRowContext());
     solver.endIsland(iterationCount);

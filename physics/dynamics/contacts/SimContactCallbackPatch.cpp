@@ -45,6 +45,10 @@ int laneOfLeast(Float4 values) {
     return std::countr_zero(laneBits(values == least)) % 8;
 }
 
+bool isTowedBy(const SimBodyAtom* atom, const SimBodyAtom* tower) {
+    return atom && tower && atom->awake && atom->island.tower == tower;
+}
+
 }  // namespace
 
 void SimContactCallbackPatch::beginContacts() {
@@ -233,7 +237,10 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     const DynManagerDesc& settings = manager->settings;
     const bool hasFriction =
         (settings.staticFriction > 0 || settings.dynamicFriction > 0) && !(manager->hasShift() && isPutIntoWall(patch));
-    auto& run = manager->beginRun<SimPatch>(context, settings.dominance0, settings.dominance1);
+    const SimBodyAtom* atom0 = manager->getAtom0();
+    const SimBodyAtom* atom1 = manager->getAtom1();
+    auto& run = manager->beginRun<SimPatch>(context, isTowedBy(atom1, atom0) ? 0 : settings.dominance0,
+                                            isTowedBy(atom0, atom1) ? 0 : settings.dominance1);
     run.normal = toFloat4(patch.worldNormal);
     for (size_t i = 0; i < run.anchors.size(); ++i) {
         const LocalPair& anchor = patch.anchors[i < patch.anchorCount ? i : 0];

@@ -443,6 +443,36 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesOverTheGroundDrawsItsTrailersAtItsSp
     EXPECT_LT(train[0].body->GetVelocity().z, -1);
 }
 
+TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsTouchItsSides) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    const Thing car = Add<BoxCollider>("Car", {0, 0.55f, 0}, Motion::kDynamic);
+    car.transform.SetLocalScale({1.8f, 1.2f, 4});
+    car.body->SetMass(1000);
+    const auto hang = [](const Thing& part, const Thing& bearer, const Vector3f& axis) {
+        part.body->SetMass(20);
+        HingeJoint& hinge = *AddComponent<HingeJoint>(part.gameObject);
+        hinge.SetConnectedBody(bearer.body);
+        hinge.SetAnchor({});
+        hinge.SetAxis(axis);
+    };
+    for (const float side : {-1.0f, 1.0f}) {
+        for (const float front : {-1.4f, 1.4f}) {
+            const Thing kingpin = Add("Kingpin", {0.8f * side, 0.42f, front}, Motion::kDynamic);
+            kingpin.transform.SetLocalScale({0.2f, 0.2f, 0.2f});
+            hang(kingpin, car, Vector3f::kYAxis);
+            const Thing wheel = Add("Wheel", {side, 0.42f, front}, Motion::kDynamic);
+            wheel.transform.SetLocalScale({0.9f, 0.9f, 0.9f});
+            hang(wheel, kingpin, Vector3f::kXAxis);
+        }
+    }
+    engine.RunFrames(50, 0.02);
+    const Vector3f start = car.transform.GetPosition();
+    engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
+    engine.RunFrames(200, 0.02);
+    EXPECT_LT(Magnitude(car.transform.GetPosition() - start - Vector3f(0, 0, 20)), 0.5f);
+}
+
 TEST_F(HingeJointTest, AScriptBalancesARiderOnADrivenWheel) {
     door.gameObject.DeactivateComponents();
     AddGround();
