@@ -56,11 +56,13 @@ Model::Clip ReadClip(const Model& model, const std::string& name, const SourceNo
         if (mirror != bone) ReadTrack(clip.tracks[mirror], model.bones[mirror], motion, clip.loops, true);
     }
     if (const auto events = source.Find("events")) {
-        for (const auto& [function, time] : events->Entries()) {
-            const float seconds = time.Number();
-            // One behind the end would lengthen the clip.
-            if (!(seconds >= 0 && seconds <= clip.length)) time.Fail("the event is not within the clip");
-            clip.events.push_back({seconds, function});
+        for (const auto& [function, times] : events->Entries()) {
+            for (const SourceNode& time : times.OneOrMore()) {
+                const float seconds = time.Number();
+                // One behind the end would lengthen the clip.
+                if (!(seconds >= 0 && seconds <= clip.length)) time.Fail("the event is not within the clip");
+                clip.events.push_back({seconds, function});
+            }
         }
         // The player fires them in the order in which they are stored.
         std::ranges::stable_sort(clip.events, {}, &Model::Event::time);

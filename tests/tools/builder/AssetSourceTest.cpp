@@ -167,13 +167,16 @@ TEST_F(AssetSources, AModelsClipsPlayOnItsBones) {
 bones: {Foot: {at: [0, 1, 0]}, Head: {parent: Foot, at: [0, 5, 0]}}
 parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
 clips:
-  Bob: {length: 1, loop: true, events: {Ring: 0.5, Blink: 0.25}, bones: {Head: {move: [[0, 0, 0], [0, 2, 0]]}}}
+  Bob: {length: 1, loop: true, events: {Ring: [0.75, 0.5], Blink: 0.25}, bones: {Head: {move: [[0, 0, 0], [0, 2, 0]]}}}
   Topple: {length: 1, bones: {Foot: {turn: [[0, 0, 0], [90, 0, 0]]}}}
 )");
     Play("objects: {Lamp: {model: Lamp, Animation: {animation: Lamp/Bob}}}");
     Animation& animation = *GameObject::Find("Lamp")->FindComponent<Animation>();
     const Transform& head = *GameObject::Find("Lamp/Foot/Head");
-    EXPECT_EQ(animation.FindStateByName("Bob")->GetClip()->m_Events.at(0).time, 0.25f) << "in order of time";
+    std::vector<float> times;
+    for (const AnimationEvent& event : animation.FindStateByName("Bob")->GetClip()->m_Events)
+        times.push_back(event.time);
+    EXPECT_EQ(times, (std::vector{0.25f, 0.5f, 0.75f}));
 
     animation.UpdateAnimation(2.5);
     EXPECT_LT(Magnitude(head.GetPosition() - Vector3f{0, 7, 0}), 1e-4) << "the default clip loops";
