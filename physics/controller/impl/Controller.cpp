@@ -104,7 +104,7 @@ bool Controller::rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> 
     if (isMoving || wasPlaced || !std::isfinite(way.lengthSquared())) return false;
     activeGroups = groups;
     groupsMask = nullptr;
-    geometry.beginMove();
+    geometry.beginMove(volume);
     geometry.refreshCache(*this, volume, volume.computeTemporalBox(PhSegment{{}, way}.bounds(), rules.skinWidth));
     if (!geometry.takesAlong(volume, way, rules.skinWidth, isAboard)) {
         geometry.undoMove();

@@ -52,7 +52,7 @@ Rim findRimBelow(TouchedGeometry& geometry, const SweptVolume& capsule, float fa
 
 ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool wasPlaced) {
     const bool wasPutElsewhere = wasPlaced && !geometry.isAround(volume.position);
-    geometry.beginMove();
+    geometry.beginMove(volume);
     const PhVec3 side = level(displacement);
     prefetch(PhSegment{displacement - side, side + upBy(side.isZero() ? 0 : rules.stepOffset)}.bounds());
     if (wasPlaced) stepOut();

@@ -224,6 +224,8 @@ CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted, boo
                     shift += widens ? getOutOf(facing, lacking) : upBy(lacking / facing[volume.upAxis]);
                 }
             }
+            // Between a slope and a roof that come together there is none, but a longer one with every round.
+            shift *= std::min(wanted.getLength() / shift.length(), 1.0f);
         }
     };
     const PhVec3 ahead = PhVec3::unitAxis((volume.upAxis + 1) % 3);

@@ -13,6 +13,9 @@ namespace {
 /// How much larger than needed the box is made, so that it serves the next few moves too.
 constexpr float kBoxGrowth = 1.5f;
 
+/// In lengths of the character.
+constexpr float kWidestBox = 50;
+
 constexpr uint32_t kRebuiltColor = 0xFFFF0000;
 constexpr uint32_t kReusedColor = 0xFF00FF00;
 constexpr uint32_t kTemporalColor = 0xFFFFFF00;
@@ -85,7 +88,7 @@ TouchedGeometry::TouchedGeometry(std::pmr::memory_resource& memory)
       formerPlaces(&memory),
       heldPlaces(&memory) {}
 
-void TouchedGeometry::beginMove() {
+void TouchedGeometry::beginMove(const SweptVolume& volume) {
     formerPlaces.clear();
     // Those of static shapes are looked up only once one has moved.
     for (const Record& record : std::span(records).subspan(staticRecords)) formerPlaces.push_back(record.place);
@@ -99,6 +102,8 @@ void TouchedGeometry::beginMove() {
     heldPlaces.clear();
     staticNews = std::exchange(heldNews, false);
     noteWorldMayHaveChanged();
+    // After a very long way, the box would hold half the world, and floats would not tell a floor in it from a foot.
+    if (cachedBox.extents.length() > kWidestBox * volume.getLength()) invalidate();
 }
 
 void TouchedGeometry::recallStaticPlaces() {

@@ -30,7 +30,7 @@ public:
         staticSight = {};
     }
     /// Call at the start of a move. What was known last is where the obstacles were in the move before.
-    void beginMove();
+    void beginMove(const SweptVolume& volume);
     /// For a move that was only tried: the next one starts from the same places.
     void undoMove();
     /// Call whenever the user has had the chance to change the world.

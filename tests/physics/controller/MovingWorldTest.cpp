@@ -368,6 +368,37 @@ TEST_F(MovingWorldTest, WhoStandsUpUnderALowCeilingDoesNotJumpThroughIt) {
     }
 }
 
+TEST_F(MovingWorldTest, KeepsItsFootingWhereItCannotGrowAndAfterALongWay) {
+    addFloor();
+    const auto expectToStandOnTheFloor = [](PhController& character, float height) {
+        character.setPosition({7.3, 1.7, 0});
+        walk(character, {0.01f, -0.1f, 0.01f}, 50);
+        EXPECT_NEAR(positionOf(character).y, height, 1e-3f);
+    };
+    // On a slope, under a roof that comes down to it.
+    for (const auto& [degrees, height] : {std::pair{30.0f, 5.0f}, {15.0f, 6.45f}}) {
+        const PhMat33 tilt(PhQuat::fromAxisAngle(kAxisZ, degrees * kPi / 180));
+        addStaticShape({tilt, {0, height, 0}}, PhBoxShapeDesc({4, 0.1f, 4}));
+    }
+    PhController& lodger = addCharacter(kCapsule, {0, 5.77f, 0}, [](PhControllerDesc& desc) {
+        dynamic_cast<PhCapsuleControllerDesc&>(desc).height = 0.1f;
+    });
+    walk(lodger, {0, -0.1f, 0}, 5);
+    const PhVec3 place = positionOf(lodger);
+    lodger.is<PhCapsuleController>()->setRadius(0.5f);
+    lodger.is<PhCapsuleController>()->setHeight(0.4f);
+    manager->getDebugData();
+    walk(lodger, {0, -0.1f, 0}, 20);
+    for (const PhDebugLine& line : manager->getDebugData().lines)
+        ASSERT_LT(line.p0.length(), 20) << "seeks obstacles there";
+    EXPECT_THAT(positionOf(lodger), IsNear(place, 0.01f));
+    expectToStandOnTheFloor(lodger, 0.8f);
+
+    PhController& traveller = addCharacter(kCapsule, {7, 1, 0});
+    for (const float way : {1e6f, -1e6f}) traveller.move(PhVec3(way));
+    expectToStandOnTheFloor(traveller, 1);
+}
+
 TEST_F(MovingWorldTest, ACharacterThatIsPutALittleIntoTheGroundStepsOut) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
