@@ -34,6 +34,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     damping = desc.damping;
     inverseMass = desc.inverseMass;
     isHeld = false;
+    stepsHeldUp = 0;
     solvedInverseMass = inverseMass.mass;
     givenBack = {};
     solverIterationCount = desc.solverIterationCount;
@@ -135,7 +136,7 @@ void SimBodyAtom::findTowed() {
         holder.constraints.forEach([&](const SimConstraintBase& constraint) {
             if (!constraint.joinsAwakeAtoms()) return;
             SimBodyAtom* other = constraint.getAtom0() == &holder ? constraint.getAtom1() : constraint.getAtom0();
-            if (other->island.tower || other->island.tow || other->inverseMass.mass == 0) return;
+            if (other->inverseMass.mass == 0 || other->island.tower || other->island.tow) return;
             other->island.tower = this;
             other->island.nextTowed = std::exchange(latest, other);
         });

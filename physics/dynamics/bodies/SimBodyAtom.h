@@ -23,7 +23,7 @@ public:
         uint32_t size = 0;
         SimSolverBody* solverBody = nullptr;  ///< Valid while the island is being solved; null for a lone atom.
         SimTow* tow = nullptr;                ///< How joints see it; null for what moves as its velocity says.
-        const SimBodyAtom* tower = nullptr;   ///< The one that has it in tow, over any number of joints.
+        SimBodyAtom* tower = nullptr;         ///< The one that has it in tow, over any number of joints.
         SimBodyAtom* nextTowed = nullptr;     ///< While those are being found.
     };
 
@@ -56,7 +56,9 @@ public:
     /// Where it was before it was put where it is, if that was since the last step; else null.
     const PhPose* getFormerPose() const { return putStamp == changes.dynamicsStamp ? &formerPose : nullptr; }
 
-    /// How far it was put elsewhere in a step. Only the latest is known.
+    /// How far it was put elsewhere when that was done last.
+    const PhVec3& getLastShift() const { return putShift; }
+    /// The same in a step. Only the latest is known.
     PhVec3 getShiftIn(SimStamp step) const { return putStamp == step ? putShift : PhVec3(); }
     /// How much of that it has gone by itself, and not as a part of what it stands on.
     PhVec3 getOwnWayIn(SimStamp step) const { return putStamp == step ? putOwnWay : PhVec3(); }
@@ -106,6 +108,7 @@ public:
     bool ccdActive = false;
     uint8_t frozenTurns = 0;  ///< See `DynAtomInt::kFrozenTurns`.
     bool isHeld = false;      ///< Changed through `setHeld`.
+    uint8_t stepsHeldUp = 0;  ///< For how many more steps it feels what it tows.
 
     IslandFields island;
     SimConstraintList constraints;

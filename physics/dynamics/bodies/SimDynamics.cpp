@@ -40,6 +40,44 @@ void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
     }
 }
 
+/// Whether a body cannot go on that way, as something stands before it, or before what it pushes.
+bool isHeldUp(const SimBodyAtom& atom, const PhVec3& direction, int mostPushed = 3) {
+    constexpr float kFrontShare = 0.7f;
+    bool isHeld = false;
+    atom.managers.forEach([&](const SimConstraintBase& constraint) {
+        const auto& manager = static_cast<const SimContactManager&>(constraint);
+        if (isHeld || !manager.responds()) return;
+        const bool isFirst = manager.getAtom0() == &atom;
+        const float along = dot(manager.getCallback().getDeepest().normal, direction);
+        if ((isFirst ? -along : along) < kFrontShare) return;
+        const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
+        isHeld = !other || other->inverseMass.mass == 0 ||
+                 (mostPushed > 0 && !other->isTower() && isHeldUp(*other, direction, mostPushed - 1));
+    });
+    return isHeld;
+}
+
+/// What tows others on joints does not feel them until they are held up. Then it does for a while, if it stands on
+/// something: in the air it would fall with its load.
+void findTowed(SimBodyAtom& root) {
+    constexpr uint8_t kStepsHeldUp = 25;
+    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
+        if (atom->isTower()) atom->findTowed();
+    }
+    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
+        SimBodyAtom* tower = atom->island.tower;
+        if (tower && isHeldUp(*atom, tower->getLastShift().unit()) &&
+            isHeldUp(*tower, tower->acceleration.linear.unit())) {
+            tower->stepsHeldUp = kStepsHeldUp;
+        }
+    }
+    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
+        if (!atom->isTower() || atom->stepsHeldUp == 0) continue;
+        --atom->stepsHeldUp;
+        atom->island.tow = nullptr;
+    }
+}
+
 void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
     // An atom that is tied to nothing has skipped the solver.
     if (!root.island.solverBody) return root.integrate(root.velocity, dt, changedVolumes);
@@ -120,9 +158,7 @@ void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
         atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
     }
-    for (SimBodyAtom* atom = hasTower ? &root : nullptr; atom; atom = atom->island.next) {
-        if (atom->isTower()) atom->findTowed();
-    }
+    if (hasTower) findTowed(root);
     buildIslandRows(root, solver.getRowContext());
     solver.endIsland(iterationCount);
 }

@@ -46,7 +46,7 @@ int laneOfLeast(Float4 values) {
 }
 
 bool isTowedBy(const SimBodyAtom* atom, const SimBodyAtom* tower) {
-    return atom && tower && atom->awake && atom->island.tower == tower;
+    return atom && tower && atom->awake && atom->island.tower == tower && tower->island.tow;
 }
 
 }  // namespace

@@ -473,6 +473,40 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsT
     EXPECT_LT(Magnitude(car.transform.GetPosition() - start - Vector3f(0, 0, 20)), 0.5f);
 }
 
+TEST_F(HingeJointTest, ACarThatAScriptReversesStopsWhenItsTrailerStandsBeforeAWallOrACrateThere) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    for (const bool hasCrate : {false, true}) {
+        SCOPED_TRACE(hasCrate);
+        const auto add = [](const Thing& thing, const Vector3f& size, float mass) {
+            thing.transform.SetLocalScale(size);
+            thing.body->SetMass(mass);
+            return thing;
+        };
+        const Thing car = add(Add<BoxCollider>("Car", {0, 0.55f, 0}, Motion::kDynamic), {1.8f, 1.2f, 4}, 1000);
+        const Thing bar = add(Add<BoxCollider>("Bar", {0, 0.5f, -2.8f}, Motion::kDynamic), {0.2f, 0.2f, 1.2f}, 40);
+        const Thing trailer = add(Add<BoxCollider>("Trailer", {0, 0.7f, -5.4f}, Motion::kDynamic), {2, 1.5f, 4}, 300);
+        for (const auto& [part, bearer, axis] :
+             {std::tuple{bar, car, Vector3f::kYAxis}, {trailer, bar, Vector3f::kXAxis}}) {
+            HingeJoint& hinge = *AddComponent<HingeJoint>(part.gameObject);
+            hinge.SetConnectedBody(bearer.body);
+            hinge.SetAnchor({0, 0, 0.5f});
+            hinge.SetAxis(axis);
+        }
+        const Thing crate = add(Add<BoxCollider>("Crate", {0, 0.95f, -9.4f}, Motion::kDynamic), {2, 2, 2}, 100);
+        const Thing wall = Add<BoxCollider>("Wall", {0, 2, hasCrate ? -10.9f : -8.9f}, Motion::kStatic);
+        if (!hasCrate) crate.gameObject.DeactivateComponents();
+        wall.transform.SetLocalScale({20, 4, 1});
+        engine.steps.fixedStep = [&] {
+            car.transform.SetPosition(car.transform.GetPosition() - Vector3f(0, 0, 0.04f));
+        };
+        engine.RunFrames(200, 0.02);
+        EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(0, 0.55f, -1.4f)), 0.8f);
+        engine.steps = {};
+        for (const Thing& thing : {car, bar, trailer, crate, wall}) thing.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(HingeJointTest, AScriptBalancesARiderOnADrivenWheel) {
     door.gameObject.DeactivateComponents();
     AddGround();
