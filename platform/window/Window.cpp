@@ -258,6 +258,8 @@ void Window::Present() {
 void Window::Swap() {
     const PresentScope scope(*this);
     Compose();
+    // If the display has gone, the program ends here. Without a GPU, Mesa would try to present for ever.
+    SDL_PumpEvents();
     SDL_ClearError();
     SDL_GL_SwapWindow(m_EngineContext->GetWindow());
     if (*SDL_GetError()) PrintConsole("Failed to %s. Called from %s\n", "swap renderbuffer", "PresentSurface");

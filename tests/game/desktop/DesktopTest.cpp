@@ -141,6 +141,7 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
 }
 
 TEST_F(DesktopGame, IsKeptAndEndsWhenItsDisplayGoes) {
+    setenv("VEXIL_SHARPNESS", "4", true);  // It is nearly always busy with a frame, and so loses the display in one.
     StartGame();
     desktop.reset();
     EXPECT_EQ(game->Wait(), 1) << GetLog();
