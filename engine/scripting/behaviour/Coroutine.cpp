@@ -97,21 +97,23 @@ void Coroutine::ManagedObjectWasCollected() {
 }
 
 void Coroutine::Release() {
-    if (--m_References > 0) return;
-    Finish();
-    if (!m_HasManagedObject) delete this;
+    Coroutine* released = this;
+    while (released && --released->m_References == 0) {
+        // A waiter that is still linked waited for a coroutine that was stopped or threw, and ends with it.
+        Coroutine* waiter = released->Finish();
+        if (!released->m_HasManagedObject) delete released;
+        released = waiter;
+    }
 }
 
-void Coroutine::Finish() {
-    m_Node.RemoveFromList();
+Coroutine* Coroutine::Finish() {
+    // From here on, yielding this coroutine no longer waits.
     m_Enumerator = {};
+    m_Node.RemoveFromList();
     m_Polled = {};
     m_Operation.reset();
-    // A waiter that is still linked waited for a coroutine that was stopped or threw, and ends with it.
-    if (Coroutine* waiter = std::exchange(m_Waiter, nullptr)) {
-        waiter->m_WaitingFor = nullptr;
-        waiter->Release();
-    }
+    if (m_Waiter) m_Waiter->m_WaitingFor = nullptr;
+    return std::exchange(m_Waiter, nullptr);
 }
 
 void Coroutine::StepCallback(Object* owner, void* coroutine) {
@@ -163,18 +165,10 @@ Coroutine* Coroutine::StepAlone() {
             LogMonoException(exception, m_OwnerID);
             return nullptr;
         }
-        if (!goesOn) return End();
+        if (!goesOn) return Finish();
         if (!m_Owner) return nullptr;
     } while (!WaitFor(yielded));
     return nullptr;
-}
-
-Coroutine* Coroutine::End() {
-    // From here on, yielding this coroutine no longer waits.
-    m_Enumerator = {};
-    m_Node.RemoveFromList();
-    if (m_Waiter) m_Waiter->m_WaitingFor = nullptr;
-    return std::exchange(m_Waiter, nullptr);
 }
 
 bool Coroutine::WaitFor(MonoObject* yielded) {

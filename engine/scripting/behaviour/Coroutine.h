@@ -41,13 +41,14 @@ private:
 
     void Retain() { ++m_References; }
     void Release();
-    void Finish();
     void Stop();
 
     void Step();
-    /// Without those that wait for it. If it ended, gives the one to step next, with the link's reference to it.
+    /// Without the one that waits for it. If it ended, gives that, as `Finish` does.
     Coroutine* StepAlone();
-    Coroutine* End();
+    /// Gives the one that still waits for it, if any, with the link's reference to it. There may be many thousands in a
+    /// chain, so none may call the next.
+    Coroutine* Finish();
 
     /// False if there is nothing to wait for, and the next step is due at once.
     bool WaitFor(MonoObject* yielded);

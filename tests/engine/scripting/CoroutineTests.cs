@@ -44,15 +44,21 @@ public class CoroutineTests : ScriptTest
     }
 
     // As in the search of a large maze, which waits in each cell for the next.
-    public IEnumerator AChainOfWaitersResumesHoweverLongItIs()
+    public IEnumerator AChainOfWaitersResumesOrStopsHoweverLongItIs()
     {
         const int Length = 100000;
-        int ended = 0;
-        Coroutine last = Frames(1);
-        for (int i = 0; i < Length; i++)
-            last = StartCoroutine(EndWith(() => ended++, last));
-        yield return last;
-        Check.Equal(Length, ended);
+        foreach (bool isStopped in new[] { false, true })
+        {
+            Dog owner = Spawn<Dog>();
+            int ended = 0;
+            Coroutine last = owner.StartCoroutine(EndWith(() => { }));
+            for (int i = 0; i < Length; i++)
+                last = owner.StartCoroutine(EndWith(() => ended++, last));
+            if (isStopped)
+                owner.StopAllCoroutines();
+            yield return Frames(2);
+            Check.Equal(isStopped ? 0 : Length, ended);
+        }
     }
 
     public IEnumerator OnlyOneMayWaitForACoroutine()
