@@ -19,6 +19,9 @@ SimD6Layout::SimD6Layout(const DynD6JointDesc& desc) {
         angularDriveActive |= desc.drives[angular].type.any();
     }
     isWeld = lockedAngularCount == 3;
+    if (lockedAngularCount == 2) {
+        for (int i = 0; i < 3; ++i) hinge[i] = desc.motions[DynD6JointDesc::kTwist + i] != DynD6Motion::kLocked;
+    }
     if (!angularLimited) return;
     for (size_t limit = DynD6JointDesc::kSwing1Limit; limit < desc.limits.size(); ++limit) {
         quarterTangents[limit] = std::tan(desc.limits[limit].value / 4);
@@ -28,8 +31,10 @@ SimD6Layout::SimD6Layout(const DynD6JointDesc& desc) {
     const float upper = desc.limits[DynD6JointDesc::kTwistUpperLimit].value;
     twistMiddle = std::midpoint(lower, upper);
     twistHalfRange = (upper - lower) / 2;
-    isWeld |=
-        lockedAngularCount == 2 && desc.motions[DynD6JointDesc::kTwist] == DynD6Motion::kLimited && twistHalfRange == 0;
+    if (hinge.x != 0 && twistHalfRange == 0) {
+        isWeld = true;
+        hinge = {};
+    }
 }
 
 void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {

@@ -18,6 +18,7 @@ struct SimD6Layout {
     bool angularLimited = false;
     bool linearDriveActive = false;
     bool angularDriveActive = false;
+    PhVec3 hinge;  ///< The only axis of its frames about which it lets anything turn; zero for none or several.
     std::array<float, 5> quarterTangents{};  ///< Of each angular limit, by its index.
     std::array<float, 5> halfTangents{};
     float twistMiddle = 0;

@@ -81,10 +81,13 @@ void SimD6LinearRows::addLocks() const {
     SimLock& lock = rows.lockAnchors(pushedArm0, pushedArm1);
     SimSteadyLink(lock.pair, pushedArm0, pushedArm1, rows.lockImpulses.linear, rows.context.step);
     if (!slides) {
-        const bool turnsLoad = rows.layout.lockedAngularCount >= 2;
-        const PhVec3 hinge = rows.layout.isWeld ? PhVec3() : axis(0);
-        SimSteadyHub(lock.pair, {arm0, turnsLoad ? arm0 - arm1 : arm0, hinge},
-                     {arm1, turnsLoad ? arm1 - arm0 : arm1, hinge}, rows.context);
+        SimHubArm hubArm0{rows.joint.frame0.p};
+        SimHubArm hubArm1{rows.joint.frame1.p};
+        if (rows.layout.lockedAngularCount >= 2) {
+            hubArm0 = {hubArm0.anchor, rows.joint.frame0.rotate(rows.layout.hinge), -arm1};
+            hubArm1 = {hubArm1.anchor, rows.joint.frame1.rotate(rows.layout.hinge), -arm0};
+        }
+        SimSteadyHub(lock.pair, hubArm0, hubArm1, rows.context);
     }
     PhVec3 along = heavierArm(lock.pair);
     if (!slides && along.unitize() > 0) {

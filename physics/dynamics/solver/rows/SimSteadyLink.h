@@ -13,11 +13,11 @@ namespace ph {
 void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& lastImpulse,
                    const SimStepSettings& step);
 
-/// How a body holds another, seen from its own centre of mass.
+/// How a body holds another.
 struct SimHubArm {
-    PhVec3 toAnchor;
-    PhVec3 toLoad;  ///< To what turns along with the body: the other's centre of mass, or no more than the anchor.
-    PhVec3 hinge;   ///< The only axis about which no more than the anchor turns along; zero for a weld.
+    PhVec3 anchor;        ///< In the frame of the body.
+    PhVec3 hinge;         ///< Likewise, the only axis about which the other turns freely; zero for none.
+    PhVec3 anchorToLoad;  ///< To the other's centre of mass, in the world; zero if it turns freely about all axes.
 };
 
 /// The same for a light body that others hang on by long arms, such as the hub of a big wheel. To be called for

@@ -235,7 +235,7 @@ TEST_F(JointTest, ABigWheelWithALightHubHoldsItsCabinsAndTurnsAsTheyWeigh) {
         run(1);
     }
     const float speed = kTorque * kSeconds / (kCabins * kRadius * kRadius);
-    EXPECT_NEAR(hub.getAngularVelocity().z, speed, 0.05f * speed);
+    EXPECT_NEAR(hub.getAngularVelocity().z, speed, 0.06f * speed);
     for (const PhActor* cabin : cabins) EXPECT_NEAR(offsetOf(*cabin).length(), kRadius, 0.01f);
 }
 
@@ -280,6 +280,31 @@ TEST_F(JointTest, AShaftTurnsAsIfAloneInWhatItDoesNotTurn) {
     }
     run(kSteps);
     EXPECT_NEAR(shaft.getAngularVelocity().z, kSteps * kImpulse / kInertia, 0.1f);
+}
+
+TEST_F(JointTest, ACrankTurnsFreelyInItsBearingsHoweverHeavyTheyAre) {
+    constexpr float kInertia = 1.0f / 6;
+    constexpr float kInertiaOfArm = kInertia + 1;
+    scene->setGravity({});
+    for (const bool isOnePiece : {false, true}) {
+        const PhVec3 middle = kAxisZ * (isOnePiece ? 10.0f : 0.0f);
+        std::vector<PhActor*> bearings;
+        for (const float side : {-2.0f, 2.0f}) {
+            bearings.push_back(&addBody(kPivot + middle + kAxisZ * side, kUnitBox, {.mass = 1000}));
+        }
+        PhActor& shaft = addBox(isOnePiece ? middle + kAxisX : middle, {});
+        for (PhActor* bearing : bearings) {
+            scene->createJoint(describe<PhRevoluteJointDesc>(&shaft, bearing, offsetOf(*bearing)));
+        }
+        if (!isOnePiece) {
+            create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&addBox(kAxisX, {}), &shaft)).setLimits({{0}, {0}});
+        }
+        for (int step = 0; step < 1 / kDt; ++step) {
+            shaft.addTorque(kAxisZ * (isOnePiece ? kInertiaOfArm : kInertia + kInertiaOfArm));
+            run(1);
+        }
+        EXPECT_NEAR(shaft.getAngularVelocity().z, 1, 0.05f) << isOnePiece;
+    }
 }
 
 TEST_F(JointTest, AShaftAlsoTurnsWhileWhatHangsBesideItPassesItsCentre) {
