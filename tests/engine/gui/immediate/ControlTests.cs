@@ -162,20 +162,20 @@ public class ControlTests : GUITest
 
     public IEnumerator ScrollingToARectangleBringsItJustIntoView()
     {
-        var scroll = new Vector2(0, 20);
+        var scroll = new Vector2(20, 20);
         var target = new Rect(0, 40, 10, 10);
         yield return Draw(() =>
         {
-            scroll = GUI.BeginScrollView(Area, scroll, new Rect(0, 0, 50, 300));
-            GUI.BeginGroup(new Rect(0, 200, 50, 100));
+            scroll = GUI.BeginScrollView(Area, scroll, new Rect(0, 0, 300, 300));
+            GUI.BeginGroup(new Rect(200, 200, 100, 100));
             GUI.ScrollTo(target);
             GUI.EndGroup();
             GUI.EndScrollView();
         });
         yield return Frame();
-        Check.Equal(new Vector2(0, 250 - 85), scroll);
-        yield return Show(() => target.y = -170);
-        Check.Equal(new Vector2(0, 30), scroll);
+        Check.Equal(new Vector2(210 - 85, 250 - 85), scroll);
+        yield return Show(() => target.x = target.y = -170);
+        Check.Equal(new Vector2(30, 30), scroll);
     }
 
     public IEnumerator AViewWithoutScrollbarsStillScrolls()
