@@ -54,7 +54,7 @@ void PreloadManager::AddToQueue(PreloadManagerOperation& operation) {
 }
 
 void PreloadManager::UpdatePreloadingFromPlayerLoop() {
-    if (HasOperationThat(&PreloadManagerOperation::MustCompleteNextFrame)) {
+    if (MustCompleteNextFrame()) {
         WaitForAllAsyncOperationsToComplete();
     } else {
         UpdatePreloading();

@@ -32,6 +32,8 @@ public:
     bool IsLoading() const;
     /// Whether one of these will replace the scene.
     bool WillReplaceScene() const { return HasOperationThat(&PreloadManagerOperation::WillReplaceScene); }
+    /// Whether the next frame begins with what one of these loads.
+    bool MustCompleteNextFrame() const { return HasOperationThat(&PreloadManagerOperation::MustCompleteNextFrame); }
 
     /// Also decides the main thread's budget per frame: 2, 4, 10 or 50 ms. Each start of the thread resets it.
     void SetThreadPriority(ThreadPriority priority) { m_Thread.SetPriority(priority); }

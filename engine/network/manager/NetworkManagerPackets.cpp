@@ -68,9 +68,11 @@ void NetworkManager::ProcessNetwork() {
     net::NetSleep(0);
 }
 
-// What follows the call that changes the level is meant for the new one, and would be lost with this one.
+// What follows the call that changes the level is meant for the new one, and would be lost with this one. So it is with
+// what is added to the level. But where that takes several frames, the others would stand still meanwhile.
 bool NetworkManager::MayReceive() const {
-    return m_Session.receivePackets && !GetPreloadManager().WillReplaceScene();
+    const PreloadManager& preloading = GetPreloadManager();
+    return m_Session.receivePackets && !preloading.WillReplaceScene() && !preloading.MustCompleteNextFrame();
 }
 
 bool NetworkManager::HandlePacket(const net::Packet& packet, IncomingMessage& message) {

@@ -295,23 +295,25 @@ TEST_F(Session, WhatFollowsACallThatChangesTheLevelWaitsForTheNewOne) {
     PersistentManager persistent;
     Host();
     Remote& client = AddClient();
-    LevelLoadMode mode = LevelLoadMode::kAdditive;
-    manager.RegisterRPCName("Race", [&mode](const net::RpcCallContext&) {
-        PreloadLevelOperation::LoadLevel("track", "", 1, mode, /*mustCompleteNextFrame=*/false);
-    });
-    const auto race = [&] {
+    LevelLoadMode mode;
+    bool isAtOnce;
+    manager.RegisterRPCName(
+        "Race", [&](const net::RpcCallContext&) { PreloadLevelOperation::LoadLevel("track", "", 1, mode, isAtOnce); });
+    const auto race = [&](LevelLoadMode newMode, bool isNowAtOnce) {
+        mode = newMode;
+        isAtOnce = isNowAtOnce;
         client.CallRPC("Race", {});
         client.CallRPC("Say", CallTo(kBoard, 0).Text("go"));
         Run();
-        return TakeJournal();
+        const Lines before = TakeJournal();
+        GetPreloadManager().WaitForAllAsyncOperationsToComplete();
+        Run();
+        return std::pair(before, TakeJournal());
     };
-    EXPECT_EQ(race(), Lines{"1 says go"}) << "what is only added to the level leaves the rest in place";
-    mode = LevelLoadMode::kSingle;
-    EXPECT_EQ(race(), Lines{});
-
-    GetPreloadManager().WaitForAllAsyncOperationsToComplete();
-    Run();
-    EXPECT_EQ(TakeJournal(), Lines{"1 says go"});
+    const Lines go = {"1 says go"};
+    EXPECT_EQ(race(LevelLoadMode::kSingle, false), std::pair(Lines(), go));
+    EXPECT_EQ(race(LevelLoadMode::kAdditive, true), std::pair(Lines(), go)) << "it may be for what is added";
+    EXPECT_EQ(race(LevelLoadMode::kAdditive, false), std::pair(go, Lines())) << "the rest of the level plays on";
     DeletePreloadManager();
 }
 
