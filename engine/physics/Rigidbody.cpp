@@ -441,18 +441,46 @@ void Rigidbody::ReadTransform() {
     const Pose before = m_TransformPose;
     const Pose localBefore = m_LocalPose;
     NoteTransform(kWholePose);
-    if (m_TransformPose.position != before.position &&
-        IsTaken(kPositionChanged, m_LocalPose.position != localBefore.position)) {
+    const int32_t parts = (m_TransformPose.position != before.position ? kPositionChanged : 0) |
+                          (m_TransformPose.rotation != before.rotation ? kRotationChanged : 0);
+    const int32_t ownParts = (m_LocalPose.position != localBefore.position ? kPositionChanged : 0) |
+                             (m_LocalPose.rotation != localBefore.rotation ? kRotationChanged : 0);
+    const int32_t carriedParts = parts & CarryWhatWasPut(before, ownParts);
+    if ((parts & ~carriedParts & kPositionChanged) && IsTaken(kPositionChanged, ownParts & kPositionChanged)) {
         const Transform* parent = GetTransform().GetParent();
         TakePosition(before.position,
                      parent ? parent->TransformPointByChain(localBefore.position) : localBefore.position);
         m_PartsToMove &= ~kPositionChanged;
     }
-    if (m_TransformPose.rotation != before.rotation &&
-        IsTaken(kRotationChanged, m_LocalPose.rotation != localBefore.rotation)) {
+    if ((parts & ~carriedParts & kRotationChanged) && IsTaken(kRotationChanged, ownParts & kRotationChanged)) {
         TakeRotation(before.rotation);
         m_PartsToMove &= ~kRotationChanged;
     }
+}
+
+// Its transform does not show yet where a dynamic body has been put since the last step. What carries it takes it along
+// from there, and there it stays if it is given a new parent, which only rounds its place.
+int32_t Rigidbody::CarryWhatWasPut(const Pose& before, int32_t ownParts) {
+    constexpr float kRounding = 0.001f;
+    constexpr float kSameCosine = 1 - 1e-6f;
+    if (m_IsKinematic || m_PartsToMove == 0) return 0;
+    const auto [position, rotation] = m_TransformPose;
+    if (Magnitude(position - before.position) < kRounding) ownParts &= ~kPositionChanged;
+    if (std::abs(Dot(rotation, before.rotation)) > kSameCosine) ownParts &= ~kRotationChanged;
+
+    const int32_t carriedParts = m_PartsToMove & ~ownParts;
+    const Pose put = GetActorPose();
+    const Quaternionf turn =
+        (ownParts & kRotationChanged) ? Quaternionf::kIdentity : rotation * Inverse(before.rotation);
+    if (carriedParts & kPositionChanged) {
+        const Vector3f place = position + RotateVectorByQuat(turn, put.position - before.position);
+        m_WayTaken += place - put.position;
+        m_PoseTaken.position = place;
+        NotePut(Vector3f::kZero, Vector3f::kZero);
+        PlacePosition(place);
+    }
+    if (carriedParts & kRotationChanged) PlaceRotation(turn * put.rotation);
+    return carriedParts;
 }
 
 // Between two steps the transform lags behind the body. Where a script moves it on from what it sees, the body goes on

@@ -133,6 +133,8 @@ private:
     int32_t GetMovingParts() const;
     void OnTransformChanged();
     void ReadTransform();
+    /// The parts that it keeps where physics was told to put them, though its transform has changed.
+    int32_t CarryWhatWasPut(const Pose& before, int32_t ownParts);
     /// `shown` is where the transform was before it changed, and `carriedTo` where those above it alone have taken it.
     void TakePosition(const Vector3f& shown, const Vector3f& carriedTo);
     void TakeRotation(const Quaternionf& shown);

@@ -823,6 +823,36 @@ TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
     EXPECT_NEAR(free.transform.GetPosition().y, 0, 1e-4f);
 }
 
+// The script that moves the ferry runs after that of the hero.
+TEST_F(Bodies, WhatIsPutSomewhereInAStepGetsThereThoughItsParentMovesOnOrIsNew) {
+    const Thing ferry = Add("Ferry", {}, Motion::kStatic);
+    const Thing hero = Add("Hero", {10, 0, 0}, Motion::kDynamic, &ferry.transform);
+    hero.body->SetUseGravity(false);
+    const float angle = 0.02f;
+    Step();
+    engine.steps.fixedStep = [&] {
+        hero.body->MovePosition(hero.body->GetPosition() + Vector3f(0, 0.06f, 0));
+        hero.body->MoveRotation(hero.body->GetRotation() * AngleAxis(angle, Vector3f::kXAxis));
+        ferry.transform.SetPosition(ferry.transform.GetPosition() + Vector3f(0.7f, 0, 0));
+        ferry.transform.SetRotation(ferry.transform.GetRotation() * AngleAxis(angle, Vector3f::kYAxis));
+    };
+    engine.RunFrames(50, 0.02);
+    EXPECT_NEAR(Magnitude(hero.transform.GetLocalPosition() - Vector3f(10, 3, 0)), 0, 0.07f);
+    EXPECT_GT(Dot(hero.transform.GetLocalRotation(), AngleAxis(50 * angle, Vector3f::kXAxis)), 0.999f);
+
+    // A new parent only rounds its place in the world.
+    const Vector3f hold{-20.1f, 3, 5};
+    engine.steps.fixedStep = [&] {
+        hero.body->MovePosition(hold);
+        hero.transform.SetParent(hero.transform.GetParent() ? nullptr : &ferry.transform);
+    };
+    for (int i = 0; i < 4; ++i) {
+        engine.RunFrames(1, 0.02);
+        EXPECT_NEAR(Magnitude(hero.transform.GetPosition() - hold), 0, 0.001f) << i;
+        hero.transform.SetPosition({7.7f, 2.3f, 50});
+    }
+}
+
 TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
     for (const float seconds : {1 / 24.0f, 1 / 60.0f}) {
         for (const float speed : {-0.9f, 1.0f, 3.0f}) {
