@@ -55,15 +55,6 @@ const Transform* FindFerry(const Rigidbody& body) {
     return parent;
 }
 
-/// Such as the wheels of a car.
-bool HasBodyBelow(const Transform& whole) {
-    for (size_t i = 0; i < whole.GetChildCount(); ++i) {
-        const Transform* child = whole.GetChild(i);
-        if (child && (child->FindComponent<Rigidbody>() || HasBodyBelow(*child))) return true;
-    }
-    return false;
-}
-
 /// The transform takes along all that is below it.
 void PutWithAllBelow(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
     body.FindComponent<Transform>()->SetPositionAndRotation(position, rotation);
@@ -81,10 +72,6 @@ Rigidbody* FindSimulatedBody(const Component& observed) {
 void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
     // Were they to go along with each small correction, a wheel that was lost on the way would wander about.
     if (!IsFar(body, position, rotation)) {
-        // A ferry that goes on before the next step takes it along from where its transform is.
-        if (FindFerry(body) && !HasBodyBelow(*body.FindComponent<Transform>())) {
-            return PutWithAllBelow(body, position, rotation);
-        }
         body.SetPosition(position);
         body.SetRotation(rotation);
         return;

@@ -58,8 +58,8 @@ private:
     PPtr<Transform> m_Carrier;
     BodyMotion m_ToldAboard;  ///< Of a body, in the space of its carrier.
     Vector3f m_Lead = Vector3f::kZero;
-    Vector3f m_LastPlace;  ///< Of a body, however fast it is.
-    float m_LastFall = 0;
+    Vector3f m_LastPlace;   ///< Of a body, however fast it is.
+    float m_LastFall = -1;  ///< What is made in its fall, such as a bomb, was not held before.
     double m_LastSent = 0;
     double m_ToldTime = 0;
     double m_LastTimeThere = 0;

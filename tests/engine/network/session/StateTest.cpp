@@ -1229,6 +1229,8 @@ TEST_F(State, WhatBouncesIsKickedFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTw
                         .Changes({0, 0, spin}));
         Run(70);
     };
+    tell(1, -6);
+    EXPECT_EQ(body.GetVelocity().y, -6) << "made in its fall";
     tell(1, 6);
     tell(1, -6);
     EXPECT_EQ(body.GetVelocity().y, -6) << "off a ceiling";
