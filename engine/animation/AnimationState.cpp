@@ -97,8 +97,9 @@ void AnimationState::Follow(float time, double moment) {
     const float way = time - std::exchange(m_FollowedTime, time);
     const double last = std::exchange(m_FollowedMoment, moment < 0 ? kInfinity : moment);
     const double seconds = (moment - last) * GetTimeManager().GetTimeScale();
-    // A shot that is fired again and again does not play backwards.
-    const bool mayBeNew = way < 0 && time - m_ClipRange.start < seconds;
+    // A shot that is fired again and again does not play backwards. But what does so may go on below its start.
+    const float begun = time - m_ClipRange.start;
+    const bool mayBeNew = way < 0 && begun >= 0 && begun < seconds;
     if (!mayBeNew && std::abs(way) < kHighestSpeed * seconds) SetSpeed(static_cast<float>(way / seconds));
     SetTime(time);
 }

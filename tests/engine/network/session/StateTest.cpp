@@ -1417,10 +1417,10 @@ TEST_F(State, AClipPlaysOnAsFastAndEvenlyAsForItsOwner) {
     Remote& server = JoinServer();
     NetworkView& view = AddView(kServers);
     Animation& animation = *AddComponent<Animation>(*view.GetGameObject());
-    animation.SetClips({&MakeSlide("cruise", 0, 10)});
+    animation.SetClips({&MakeSlide("cruise", 0, 10, WrapMode::kLoop)});
     view.SetObserved(&animation);
     const AnimationState& cruise = *animation.FindStateByName("cruise");
-    double time = 5;
+    double time = 0;
     const auto tell = [&](int delay, std::string_view isEnabled = "1") {
         Fields state;
         state.Stamp().Byte(128).View(kServers).Bits(isEnabled).Changes({1, static_cast<float>(time)});
@@ -1428,7 +1428,8 @@ TEST_F(State, AClipPlaysOnAsFastAndEvenlyAsForItsOwner) {
         server.Send(state);
         Run(70 - delay);
     };
-    for (const double speed : {0.5, 0.0, 2.0, -1.0, 1.0}) {
+    // The first one counts below zero, as that of a hero who walks backwards.
+    for (const double speed : {-1.0, 0.5, 0.0, 2.0, -1.0, 1.0}) {
         // Slow motion for all.
         if (speed == 0.5) GetTimeManager().SetTimeScale(0.5f);
         for (const int delay : {0, 40, 60}) {
