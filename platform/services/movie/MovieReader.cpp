@@ -63,6 +63,21 @@ std::string GetSecureProxy() {
     return proxy.empty() || proxy.find("://") != std::string::npos ? proxy : "http://" + proxy;
 }
 
+/// Opens the movie, and whatever it consists of if it is a play list. libav hands on to those neither whom to trust nor
+/// the proxy for their kind of address.
+int OpenAsRequestsDo(AVFormatContext* file, AVIOContext** stream, const char* url, int flags, AVDictionary** options) {
+    AVDictionary* ownOptions = nullptr;
+    if (!options) options = &ownOptions;
+    av_dict_set(options, "tls_verify", "1", 0);
+    if (const std::string trusted = GetHostSetting("SSL_CERT_FILE"); !trusted.empty())
+        av_dict_set(options, "ca_file", trusted.c_str(), 0);
+    // Left to itself, libav takes the proxy for http.
+    if (std::string_view(url).starts_with("https:")) av_dict_set(options, "http_proxy", GetSecureProxy().c_str(), 0);
+    const int result = reinterpret_cast<decltype(file->io_open)>(file->opaque)(file, stream, url, flags, options);
+    av_dict_free(&ownOptions);
+    return result;
+}
+
 /// Left to itself, the scaler reads every picture with the colours of standard-definition television.
 void SetColorSpace(SwsContext& scaler, const AVFrame& frame) {
     int *source, *target, isFullRange, isTargetFullRange, brightness, contrast, saturation;
@@ -122,16 +137,12 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
     if (!file) Check(AVERROR(ENOMEM));
     file->interrupt_callback = {[](void* flag) -> int { return *static_cast<const std::atomic<bool>*>(flag); },
                                 const_cast<std::atomic<bool>*>(&isCancelled)};
+    file->opaque = reinterpret_cast<void*>(std::exchange(file->io_open, OpenAsRequestsDo));
 
     // A play list from the web must not name files on the disk, nor one on the disk reach out to the web.
     AVDictionary* options = nullptr;
     av_dict_set(&options, "protocol_whitelist", IsRemote(url) ? "http,https,httpproxy,tcp,tls,crypto" : "file,crypto",
                 0);
-    av_dict_set(&options, "tls_verify", "1", 0);
-    // As for requests. Left to itself, libav takes the proxy for http.
-    if (const std::string trusted = GetHostSetting("SSL_CERT_FILE"); !trusted.empty())
-        av_dict_set(&options, "ca_file", trusted.c_str(), 0);
-    if (url.starts_with("https:")) av_dict_set(&options, "http_proxy", GetSecureProxy().c_str(), 0);
     // A "%" in the name of a picture is no place for a number.
     av_dict_set(&options, "pattern_type", "none", 0);
     av_dict_set(&options, "rw_timeout", kStallTimeoutMicroseconds, 0);

@@ -187,8 +187,10 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     EXPECT_FALSE(play(m_Folder / "100%done.png")) << "named as a player likes";
     EXPECT_TRUE(play(m_Folder / "missing.mkv"));
     EXPECT_TRUE(play("http://127.0.0.1:1/clip.mkv"));
-    const TestServer stranger([&](TestServer::Client& client) { client.ReadRequest(), client.Respond(m_Bytes); },
-                              m_Folder / "untrusted.pem");
+    std::string toldStranger;
+    const TestServer stranger(
+        [&](TestServer::Client& client) { toldStranger = client.ReadRequest(), client.Respond(m_Bytes); },
+        m_Folder / "untrusted.pem");
     const std::string secureURL = "https://localhost:" + std::to_string(stranger.GetPort());
     EXPECT_TRUE(play(secureURL));
     setenv("SSL_CERT_FILE", (m_Folder / "untrusted.pem").c_str(), true);
@@ -201,11 +203,16 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     EXPECT_TRUE(asked.starts_with("CONNECT localhost:")) << asked;
     unsetenv("https_proxy");
     unsetenv("SSL_CERT_FILE");
-    const TestServer spy([&](TestServer::Client& client) {
+    std::string listed = "file://" + m_Path;
+    const TestServer lists([&](TestServer::Client& client) {
         client.ReadRequest();
-        client.Respond("#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nfile://" + m_Path + "\n#EXT-X-ENDLIST\n");
+        client.Respond("#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n" + listed + "\n#EXT-X-ENDLIST\n");
     });
-    EXPECT_TRUE(play(spy.GetURL("/list.m3u8"))) << "a list from the web may not name files on the disk";
+    EXPECT_TRUE(play(lists.GetURL("/list.m3u8"))) << "a list from the web may not name files on the disk";
+    toldStranger.clear();
+    listed = secureURL + "/clip.ts";
+    EXPECT_TRUE(play(lists.GetURL("/list.m3u8")));
+    EXPECT_EQ(toldStranger, "") << "nor may it lead to a host that is not trusted";
     const TestServer terse([&](TestServer::Client& client) {
         const size_t size = m_Bytes.size() / (client.ReadRequest().starts_with("GET /cut") ? 2 : 1);
         client.Write("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + m_Bytes.substr(0, size));
