@@ -152,13 +152,16 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
 
 bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool mustFit) {
     const PhVec3d start = volume.position;
-    const float farthest = kFarthestAside * level(maximum(wanted.halfSize() - volume.halfSize(), {})).length();
+    const PhVec3 growth = maximum(wanted.halfSize() - volume.halfSize(), {});
+    const float farthest = kFarthestAside * level(growth).length();
+    const float highest = kFarthestAside * growth.length() + rules.skinWidth;  // Or it would leap onto a crowd.
     for (int tries = 0; !volume.hasSizeOf(wanted); ++tries) {
         const float tolerance = geometry.getInset(volume) / 2;
         const Room room = findRoom(wanted, mustFit);
         if (room.shift.length() <= tolerance && (!mustFit || room.lacking <= tolerance)) break;
         if (tries < kRoomTries) sweepPass({.motion = room.shift, .slot = Slot::kUp}, 0);
-        const bool isThrown = level(volume.position - start).length() > farthest;
+        const PhVec3 way = volume.position - start;
+        const bool isThrown = level(way).length() > farthest || way[volume.upAxis] > highest;
         if (tries == kRoomTries || isThrown) {
             volume.position = start;
             return false;

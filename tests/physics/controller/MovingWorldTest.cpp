@@ -828,6 +828,22 @@ TEST_F(MovingWorldTest, GrowsAwayFromTheWallsOfACorner) {
     EXPECT_THAT(positionOf(capsule), IsNear({-0.5f, 1.6f, -0.5f}, 0.01f));
 }
 
+TEST_F(MovingWorldTest, DoesNotLeapOntoTheHeadsOfThoseAmongWhomItGrows) {
+    addFloor();
+    PhController& character = addCharacter(kCapsule, kAxisY);
+    for (const PhVec3& side : {kAxisX, -kAxisX, kAxisZ, -kAxisZ}) {
+        const auto makeSmall = [](PhControllerDesc& desc) {
+            dynamic_cast<PhCapsuleControllerDesc&>(desc).height = 0.2f;
+        };
+        addCharacter(kCapsule, side * 0.78f + kAxisY * 0.6f, makeSmall).move({0, -0.1f, 0});
+    }
+    character.move({0, -0.1f, 0});
+    character.is<PhCapsuleController>()->setRadius(0.5f);
+    character.is<PhCapsuleController>()->setHeight(1.1f);
+    character.move({0, -0.1f, 0});
+    EXPECT_LT(positionOf(character).y, 1.2f);
+}
+
 TEST_F(MovingWorldTest, GrowsAwayFromALedgeThatIsNeitherBesideNorBelowIt) {
     addBlock({{0.5f, -4, -5}, {5, -1.2f, 5}});
     auto& character = *addCharacter(kCapsule, {}).is<PhCapsuleController>();
