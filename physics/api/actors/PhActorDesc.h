@@ -31,7 +31,8 @@ struct BodyDescriptor {
     uint32_t solverIterationCount = 4;  ///< From 1 to `kMaxSolverIterations`.
     float sleepEnergyThreshold = -1;    ///< Negative: the SDK's default.
     float sleepDamping = 0;             ///< Brakes the body while it dozes off; 0 does not.
-    /// The impulse from which its contacts make the "above threshold" reports; by default none does.
+    /// The impulse of one substep from which its contacts make the "above threshold" reports; by default none does. An
+    /// impact may be spread over several substeps, of which the hardest then has about half of its impulse.
     float contactReportThreshold = kMaxFloat;
 
     /// What is wrong, for a report; null if nothing is.
