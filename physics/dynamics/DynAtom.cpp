@@ -120,7 +120,7 @@ void DynAtomSetInt(DynHandle handle, DynAtomInt property, uint32_t value) {
         case DynAtomInt::kSleepRequested: islands.setSleepRequested(*atom, value != 0); break;
         case DynAtomInt::kSolverIterationCount: atom->solverIterationCount = value; break;
         case DynAtomInt::kCcdActive: atom->ccdActive = value != 0; break;
-        case DynAtomInt::kHeld: atom->setHeld(value != 0); break;
+        case DynAtomInt::kHold: atom->setHold(static_cast<DynHold>(value)); break;
         case DynAtomInt::kFrozenTurns: atom->frozenTurns = static_cast<uint8_t>(value); break;
         default: SimReportWrongHandleType(__func__);
     }

@@ -99,7 +99,14 @@ enum class DynAtomInt : uint32_t {
     kSolverIterationCount = 8,
     kCcdActive = 9,     ///< Keeps the rotation of one step just under a quarter turn, so that it can be swept.
     kFrozenTurns = 10,  ///< Bits 0 to 2: it cannot turn about x, y and z of the world, as if bearings held it.
-    kHeld = 12,         ///< By a script, which puts it where it wants it: its joints bear all and draw it nowhere.
+    kHold = 12,         ///< A `DynHold`.
+};
+
+/// Whether a script puts an atom where it wants it. Its joints then bear all and draw it nowhere.
+enum class DynHold : uint32_t {
+    kNone,
+    kInAir,
+    kOnGround,  ///< Only while it stands on something, and nothing holds up what it takes along.
 };
 
 enum class DynAtomFloat : uint32_t { kContactReportThreshold = 11 };

@@ -33,8 +33,9 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     acceleration = desc.acceleration;
     damping = desc.damping;
     inverseMass = desc.inverseMass;
-    isHeld = false;
-    stepsHeldUp = 0;
+    hold = DynHold::kNone;
+    stepsHeldUp = stepsStanding = 0;
+    isTaken = false;
     solvedInverseMass = inverseMass.mass;
     givenBack = {};
     solverIterationCount = desc.solverIterationCount;
@@ -106,15 +107,15 @@ void SimBodyAtom::stopFrozenTurns() {
     }
 }
 
-void SimBodyAtom::setHeld(bool held) {
-    isHeld = held;
+void SimBodyAtom::setHold(DynHold newHold) {
+    hold = newHold;
     heldPose = pose;
 }
 
 void SimBodyAtom::updateTow(float inverseDt) {
     island.tow = nullptr;
     island.tower = nullptr;
-    if (isHeld && !constraints.empty()) {
+    if (hold != DynHold::kNone && !constraints.empty()) {
         if (!ownTow) ownTow = std::make_unique<SimTow>();
         const PhPose poseBefore = std::exchange(heldPose, pose);
         if (!ownTow->follow(poseBefore, pose, changes.dynamicsStamp, inverseDt)) ownTow->rest(pose);
@@ -137,6 +138,8 @@ void SimBodyAtom::findTowed() {
             if (!constraint.joinsAwakeAtoms()) return;
             SimBodyAtom* other = constraint.getAtom0() == &holder ? constraint.getAtom1() : constraint.getAtom0();
             if (other->inverseMass.mass == 0 || other->island.tower || other->island.tow) return;
+            if (wasJustPut() && !island.tow->hasJustJumped()) other->isTaken = other->wasPutAlongWith(*this);
+            if (other->isTaken) return;
             other->island.tower = this;
             other->island.nextTowed = std::exchange(latest, other);
         });

@@ -66,8 +66,7 @@ public:
     /// Where a script has lately put it, if it has no mass.
     const SimTrail& getTrail() const { return trail; }
 
-    /// See `DynAtomInt::kHeld`.
-    void setHeld(bool held);
+    void setHold(DynHold newHold);
 
     /// To be called in every step, once the stamp is that of the step.
     void updateTow(float inverseDt);
@@ -106,9 +105,11 @@ public:
     bool awake = false;  ///< Changed through `SimIslands`, as is the next.
     bool sleepRequested = false;
     bool ccdActive = false;
-    uint8_t frozenTurns = 0;  ///< See `DynAtomInt::kFrozenTurns`.
-    bool isHeld = false;      ///< Changed through `setHeld`.
-    uint8_t stepsHeldUp = 0;  ///< For how many more steps it feels what it tows.
+    uint8_t frozenTurns = 0;    ///< See `DynAtomInt::kFrozenTurns`.
+    uint8_t stepsHeldUp = 0;    ///< For how many more steps it feels what it tows.
+    uint8_t stepsStanding = 0;  ///< For how many more it counts as standing on something.
+    bool isTaken = false;       ///< By a script, which puts it farther together with what would tow it.
+    DynHold hold{};             ///< Changed through `setHold`.
 
     IslandFields island;
     SimConstraintList constraints;

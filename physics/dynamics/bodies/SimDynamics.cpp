@@ -57,24 +57,40 @@ bool isHeldUp(const SimBodyAtom& atom, const PhVec3& direction, int mostPushed =
     return isHeld;
 }
 
-/// What tows others on joints does not feel them until they are held up. Then it does for a while, if it stands on
-/// something: in the air it would fall with its load.
+/// Whether anything bears it from below, or what it tows touches it. A wall beside it is no footing.
+bool hasFooting(const SimBodyAtom& atom) {
+    constexpr float kSteepest = 0.2f;
+    const PhVec3 up = -atom.acceleration.linear.unit();
+    bool isFound = false;
+    atom.managers.forEach([&](const SimConstraintBase& constraint) {
+        const auto& manager = static_cast<const SimContactManager&>(constraint);
+        if (isFound || !manager.responds()) return;
+        const bool isFirst = manager.getAtom0() == &atom;
+        const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
+        const float along = dot(manager.getCallback().getDeepest().normal, up);
+        isFound = (isFirst ? along : -along) > kSteepest || (other && other->awake && other->island.tower == &atom);
+    });
+    return isFound;
+}
+
+/// What tows others on the ground does not feel them until they are held up. Then it does for a while.
 void findTowed(SimBodyAtom& root) {
     constexpr uint8_t kStepsHeldUp = 25;
+    constexpr uint8_t kStepsStanding = 10;  // Over a bump.
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         if (atom->isTower()) atom->findTowed();
     }
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         SimBodyAtom* tower = atom->island.tower;
-        if (tower && isHeldUp(*atom, tower->getLastShift().unit()) &&
-            isHeldUp(*tower, tower->acceleration.linear.unit())) {
-            tower->stepsHeldUp = kStepsHeldUp;
-        }
+        if (tower && isHeldUp(*atom, tower->getLastShift().unit())) tower->stepsHeldUp = kStepsHeldUp;
     }
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
-        if (!atom->isTower() || atom->stepsHeldUp == 0) continue;
-        --atom->stepsHeldUp;
-        atom->island.tow = nullptr;
+        if (!atom->isTower() || atom->hold != DynHold::kOnGround) continue;
+        const auto countDown = [](uint8_t& steps) { steps -= steps > 0; };
+        countDown(atom->stepsStanding);
+        if (hasFooting(*atom)) atom->stepsStanding = kStepsStanding;
+        if (atom->stepsHeldUp > 0 || atom->stepsStanding == 0) atom->island.tow = nullptr;
+        countDown(atom->stepsHeldUp);
     }
 }
 

@@ -534,7 +534,8 @@ void Body::holdAgainstJoints(bool on) {
 }
 
 void Body::towJoints(bool on) {
-    if (std::exchange(towsJoints, on) != on) DynAtomSetInt(atom, DynAtomInt::kHeld, on);
+    const DynHold hold = !on ? DynHold::kNone : bearsJoints ? DynHold::kInAir : DynHold::kOnGround;
+    if (std::exchange(jointHold, hold) != hold) DynAtomSetInt(atom, DynAtomInt::kHold, static_cast<uint32_t>(hold));
 }
 
 void Body::applyKinematicTarget(const SubstepTime& time) {
@@ -635,7 +636,7 @@ void Body::afterIntegration(const SubstepTime& time) {
     step.velocity = state.velocity;
 
     if (!isKinematic()) {
-        if (towsJoints && getScene().getSimulatedTime() - hold.time > kLongestFrame) {
+        if (jointHold != DynHold::kNone && getScene().getSimulatedTime() - hold.time > kLongestFrame) {
             holdAgainstJoints(false);
             towJoints(false);
         }

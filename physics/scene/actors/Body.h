@@ -323,7 +323,7 @@ private:
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told, like the next.
     bool bearsJoints = false;     ///< See `Hold`.
-    bool towsJoints = false;      ///< Whether it draws what is on its joints along and feels nothing of that.
+    DynHold jointHold{};          ///< Whether it draws what is on its joints along and feels nothing of that.
     KinematicState kinematicState = KinematicState::kResting;
     TurnHold turnHold;
     PublishedState published;

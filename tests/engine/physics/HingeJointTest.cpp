@@ -446,31 +446,59 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesOverTheGroundDrawsItsTrailersAtItsSp
 TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsTouchItsSides) {
     door.gameObject.DeactivateComponents();
     AddGround();
-    const Thing car = Add<BoxCollider>("Car", {0, 0.55f, 0}, Motion::kDynamic);
-    car.transform.SetLocalScale({1.8f, 1.2f, 4});
+    for (const bool hasChildren : {false, true}) {
+        SCOPED_TRACE(hasChildren);
+        const Thing car = Add<BoxCollider>("Car", {0, hasChildren ? 1 : 0.55f, 0}, Motion::kDynamic);
+        car.transform.SetLocalScale({1.8f, hasChildren ? 0.8f : 1.2f, 4});
+        car.body->SetMass(1000);
+        std::vector<Thing> parts{car};
+        const auto hang = [&](const Thing& part, const Thing& bearer, float size, const Vector3f& axis) {
+            part.transform.SetLocalScale({size, size, size});
+            part.body->SetMass(20);
+            HingeJoint& hinge = *AddComponent<HingeJoint>(part.gameObject);
+            hinge.SetConnectedBody(bearer.body);
+            hinge.SetAnchor({});
+            hinge.SetAxis(axis);
+            if (hasChildren) part.transform.SetParent(&car.transform);
+            parts.push_back(part);
+        };
+        for (const float side : {-1.0f, 1.0f}) {
+            for (const float front : {-1.4f, 1.4f}) {
+                const Thing kingpin = Add("Kingpin", {0.8f * side, 0.42f, front}, Motion::kDynamic);
+                hang(kingpin, car, 0.2f, Vector3f::kYAxis);
+                hang(Add("Wheel", {side, 0.42f, front}, Motion::kDynamic), kingpin, 0.9f, Vector3f::kXAxis);
+            }
+        }
+        engine.RunFrames(50, 0.02);
+        const Vector3f start = car.transform.GetPosition();
+        engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
+        engine.RunFrames(200, 0.02);
+        EXPECT_LT(Magnitude(car.transform.GetPosition() - start - Vector3f(0, 0, 20)), 0.5f);
+        engine.steps = {};
+        for (const Thing& part : parts) part.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallStaysOnItsWheels) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    Add<BoxCollider>("Wall", {0, 2, 4}, Motion::kStatic).transform.SetLocalScale({20, 4, 1});
+    const Thing car = Add<BoxCollider>("Car", {0, 1, 0}, Motion::kDynamic);
+    car.transform.SetLocalScale({1.6f, 0.8f, 4});
     car.body->SetMass(1000);
-    const auto hang = [](const Thing& part, const Thing& bearer, const Vector3f& axis) {
-        part.body->SetMass(20);
-        HingeJoint& hinge = *AddComponent<HingeJoint>(part.gameObject);
-        hinge.SetConnectedBody(bearer.body);
-        hinge.SetAnchor({});
-        hinge.SetAxis(axis);
-    };
     for (const float side : {-1.0f, 1.0f}) {
         for (const float front : {-1.4f, 1.4f}) {
-            const Thing kingpin = Add("Kingpin", {0.8f * side, 0.42f, front}, Motion::kDynamic);
-            kingpin.transform.SetLocalScale({0.2f, 0.2f, 0.2f});
-            hang(kingpin, car, Vector3f::kYAxis);
             const Thing wheel = Add("Wheel", {side, 0.42f, front}, Motion::kDynamic);
             wheel.transform.SetLocalScale({0.9f, 0.9f, 0.9f});
-            hang(wheel, kingpin, Vector3f::kXAxis);
+            wheel.body->SetMass(20);
+            HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
+            hinge.SetConnectedBody(car.body);
+            hinge.SetAnchor({});
         }
     }
-    engine.RunFrames(50, 0.02);
-    const Vector3f start = car.transform.GetPosition();
     engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
-    engine.RunFrames(200, 0.02);
-    EXPECT_LT(Magnitude(car.transform.GetPosition() - start - Vector3f(0, 0, 20)), 0.5f);
+    engine.RunFrames(100, 0.02);
+    EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(0, 1, 1.5f)), 0.2f);
 }
 
 TEST_F(HingeJointTest, ACarThatAScriptReversesStopsWhenItsTrailerStandsBeforeAWallOrACrateThere) {
