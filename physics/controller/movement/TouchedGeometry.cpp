@@ -207,16 +207,19 @@ void TouchedGeometry::addRecord(PhShape& shape, bool isNear) {
     if (records.size() != count) records.back().place = placeOf(shape);
 }
 
+std::optional<TouchedGeometry::Solid> TouchedGeometry::copySimple(const PhShape& shape) const {
+    switch (shape.getType()) {
+        case PhShapeType::kSphere: return toCache(shape.is<PhSphereShape>()->getWorldSphere());
+        case PhShapeType::kBox: return toCache(shape.is<PhBoxShape>()->getWorldOBB());
+        case PhShapeType::kCapsule: return toCache(shape.is<PhCapsuleShape>()->getWorldCapsule());
+        default: return std::nullopt;
+    }
+}
+
 void TouchedGeometry::addShape(PhShape& shape) {
+    if (const std::optional<Solid> solid = copySimple(shape)) return records.push_back({*solid, &shape});
     const size_t first = triangles.size();
     switch (shape.getType()) {
-        case PhShapeType::kPlane:
-        case PhShapeType::kWheel: return;
-        case PhShapeType::kSphere:
-            return records.push_back({toCache(shape.is<PhSphereShape>()->getWorldSphere()), &shape});
-        case PhShapeType::kBox: return records.push_back({toCache(shape.is<PhBoxShape>()->getWorldOBB()), &shape});
-        case PhShapeType::kCapsule:
-            return records.push_back({toCache(shape.is<PhCapsuleShape>()->getWorldCapsule()), &shape});
         case PhShapeType::kConvex: addHull(*shape.is<PhConvexShape>()); break;
         case PhShapeType::kTriangleMesh: {
             const PhTriangleMeshShape& mesh = *shape.is<PhTriangleMeshShape>();
@@ -224,6 +227,7 @@ void TouchedGeometry::addShape(PhShape& shape) {
             break;
         }
         case PhShapeType::kHeightField: addTriangles(*shape.is<PhHeightFieldShape>(), false); break;
+        default: return;
     }
     records.push_back({TouchedMesh{first, triangles.size() - first, shape.getType() == PhShapeType::kConvex}, &shape});
 }

@@ -76,7 +76,7 @@ public:
     /// of `contact` is what is left between them, or negative. `approach` is how far the obstacle came nearer. The
     /// visitor returns the way by which the volume gets clear of all that it has visited.
     using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
-    void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
+    void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit);
 
     /// Whether known shapes have gone more or less that way, and no other is in it but loose bodies and what moves on
     /// board. The next move starts from where all on board would have been taken by just that, so that only what they
@@ -94,8 +94,10 @@ private:
         bool isHull;
     };
 
+    using Solid = std::variant<PhBox, PhSphere, PhCapsule, TouchedMesh>;
+
     struct Record {
-        std::variant<PhBox, PhSphere, PhCapsule, TouchedMesh> solid;
+        Solid solid;
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
         Place place{};
@@ -124,6 +126,8 @@ private:
     /// Of what is not near, only the place counts.
     void addRecord(PhShape& shape, bool isNear);
     void addShape(PhShape& shape);
+    /// Nothing if it is made of triangles.
+    std::optional<Solid> copySimple(const PhShape& shape) const;
     void addHull(const PhConvexShape& convex);
     template <class MeshShape>
     void addTriangles(const MeshShape& shape, bool turnOver);

@@ -154,10 +154,10 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
     return hasCompany;
 }
 
-void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const {
+void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) {
     // Mostly the obstacles are found in the same order again.
     size_t next = 0;
-    for (const Record& record : records) {
+    for (Record& record : records) {
         const Place& now = record.place;
         if (next >= formerPlaces.size() || formerPlaces[next].obstacle != now.obstacle) {
             next = static_cast<size_t>(std::ranges::find(formerPlaces, now.obstacle, &Place::obstacle) -
@@ -166,6 +166,13 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
         }
         const Place& former = formerPlaces[next++];
         if (former.pose == now.pose && former.size == now.size && former.yielded == now.yielded) continue;
+
+        // Thin and fast, it may be too far off to have been copied because it has passed by.
+        if (record.shape && std::holds_alternative<TouchedMesh>(record.solid)) {
+            const PhVec3 itsWay = former.carry(volume.position, now);
+            const bool mayHavePassed = itsWay.length() > volume.reachAlong(itsWay.unit());
+            if (const auto solid = mayHavePassed ? copySimple(*record.shape) : std::nullopt) record.solid = *solid;
+        }
 
         // A shape that turns or grows takes each corner another way, and the character itself does neither.
         const bool isOneWay = former.pose.M == now.pose.M && former.size == now.size;

@@ -155,7 +155,8 @@ TEST_F(MovingWorldTest, WalkersAreSweptAlongByWhatRushesAtThemAndStopWithIt) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
         for (const Drive driven : kDrives) {
-            for (const auto& [stride, length] : {std::pair{0.5f, 3.0f}, {0.65f, 3.0f}, {1.7f, 3.0f}, {1.1f, 0.1f}}) {
+            for (const auto& [stride, length] :
+                 {std::pair{0.5f, 3.0f}, {0.65f, 3.0f}, {1.7f, 3.0f}, {1.1f, 0.1f}, {1.7f, 0.1f}}) {
                 SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", drive "
                                                 << static_cast<int>(driven) << ", " << stride);
                 PhActor& hammer = addMover(driven, {{-8.8f - length, 0.2f, -3}, {-8.8f, 1.5f, 3}});
