@@ -25,6 +25,7 @@ bool IsOffscreen() {
 /// SDL falls back on a driver that shows nothing; a player would be left waiting for a window.
 bool StartVideo() {
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");  // Else SDL insists on GLX, which a remote desktop may lack.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     const bool mayHaveDisplay =

@@ -70,8 +70,9 @@ int ChildProcess::Wait() {
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-Desktop::Desktop(const std::string& folder, int colorDepth)
-    : m_Server({"Xvfb", "-displayfd", "1", "-screen", "0", Format("640x480x%d", colorDepth), "-nolisten", "tcp"},
+Desktop::Desktop(const std::string& folder, int colorDepth, bool hasGLX)
+    : m_Server({"Xvfb", "-displayfd", "1", "-screen", "0", Format("640x480x%d", colorDepth), "-nolisten", "tcp",
+                hasGLX ? "+extension" : "-extension", "GLX"},
                folder + "/display") {
     setenv("DISPLAY", AwaitDisplayName(folder + "/display").c_str(), true);
     m_Display = XOpenDisplay(nullptr);

@@ -32,7 +32,7 @@ private:
 class Desktop {
 public:
     /// Points DISPLAY at the new server. `folder` is for its files; `colorDepth` is in bits.
-    explicit Desktop(const std::string& folder, int colorDepth = 24);
+    explicit Desktop(const std::string& folder, int colorDepth = 24, bool hasGLX = true);
     ~Desktop();
 
     /// Looks for the window and gives it the keyboard. False while it is not there.

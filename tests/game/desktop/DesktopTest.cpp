@@ -148,10 +148,10 @@ TEST_F(DesktopGame, IsKeptAndEndsWhenItsDisplayGoes) {
     EXPECT_EQ(Stored<float>(OpenStore(), "SavedGauge"), 108);
 }
 
-TEST_F(DesktopGame, HasItsColorsOnDesktopsWithFewerOrMoreOfThem) {
-    for (const int depth : {16, 30}) {
+TEST_F(DesktopGame, HasItsColorsOnDesktopsWithFewerOrMoreOfThemOrWithoutGLX) {
+    for (const auto& [depth, hasGLX] : {std::pair{16, true}, {24, false}, {30, true}}) {
         const TemporaryFolder displayFolder;
-        Desktop display(displayFolder.Path(), depth);
+        Desktop display(displayFolder.Path(), depth, hasGLX);
         game.emplace(std::vector<std::string>{HALVANE_EXECUTABLE}, folder / "log");
         Await(Format("a golden button in %d bits", depth),
               [&] { return display.FindWindow() && IsGold(display.GetPixel(440, 213)); });
