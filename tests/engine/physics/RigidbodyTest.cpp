@@ -840,6 +840,19 @@ TEST_F(Bodies, WhatIsPutSomewhereInAStepGetsThereThoughItsParentMovesOnOrIsNew) 
     EXPECT_NEAR(Magnitude(hero.transform.GetLocalPosition() - Vector3f(10, 3, 0)), 0, 0.07f);
     EXPECT_GT(Dot(hero.transform.GetLocalRotation(), AngleAxis(50 * angle, Vector3f::kXAxis)), 0.999f);
 
+    // Farther, while the ferry turns, or it itself.
+    float z = 10;
+    for (Transform* turned : {&ferry.transform, &hero.transform}) {
+        engine.steps.fixedStep = [&] {
+            hero.body->MovePosition(ferry.transform.TransformPointByChain({0, 3, z}));
+            turned->SetRotation(turned->GetRotation() * AngleAxis(1.5f, Vector3f::kYAxis));
+            ferry.transform.SetPosition(ferry.transform.GetPosition() + Vector3f(0.7f, 0, 0));
+        };
+        engine.RunFrames(1, 0.02);
+        EXPECT_NEAR(Magnitude(hero.transform.GetLocalPosition() - Vector3f(0, 3, z)), 0, 0.01f) << z;
+        z = -z;
+    }
+
     // A new parent only rounds its place in the world.
     const Vector3f hold{-20.1f, 3, 5};
     engine.steps.fixedStep = [&] {

@@ -748,22 +748,25 @@ TEST_F(State, WhatAMirroredParentCarriesIsTurnedAsForItsOwner) {
     Remote& server = JoinServer();
     Transform& hero = *engine.CreateGameObject("Hero").FindComponent<Transform>();
     hero.SetLocalScale({-1, 1, 1});
+    Transform& arm = *engine.CreateGameObject("Arm", &hero).FindComponent<Transform>();
+    arm.SetLocalRotation({0, 0, 0.6f, 0.8f});
     std::vector<const Transform*> shields;
-    for (const bool isKinematic : {true, false}) {
-        NetworkView& view = AddView(NetworkViewID::Scene(isKinematic ? 2 : 3), "Shield", &hero);
+    for (const auto& [isKinematic, observesBody] : {std::pair{true, true}, {false, true}, {false, false}}) {
+        NetworkView& view = AddView(NetworkViewID::Scene(2 + static_cast<uint32_t>(shields.size())), "Shield", &arm);
         Rigidbody& body = *AddComponent<Rigidbody>(*view.GetGameObject());
         body.SetKinematic(isKinematic);
         body.SetUseGravity(false);
-        if (isKinematic) view.SetObserved(&body);
+        if (observesBody) view.SetObserved(&body);
         const Fields state =
             Fields().Byte(128).View(view.GetViewID()).Changes({kSame, 1, kSame, kSame, kSame, 0.6f, 0.8f});
-        server.Send(isKinematic ? Fields(state).Bits("000000") : Fields(state).Changes({1, 1, 1}));
+        server.Send(observesBody ? Fields(state).Bits("000000") : Fields(state).Changes({1, 1, 1}));
         shields.push_back(view.FindComponent<Transform>());
     }
     Run(2000);
     // A body is told as it is in the world, a transform as it is in its parent.
     EXPECT_NEAR(shields[0]->GetRotation().z, 0.6f, 0.01f);
-    EXPECT_NEAR(shields[1]->GetLocalRotation().z, 0.6f, 0.01f);
+    EXPECT_NEAR(shields[1]->GetRotation().z, 0.6f, 0.01f);
+    EXPECT_NEAR(shields[2]->GetLocalRotation().z, 0.6f, 0.01f);
 }
 
 // By a call that comes between two states: a crate that slides onto a boat, one that a drone drops, and one that is let
