@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -71,8 +72,8 @@ public:
 
 private:
     // What is sent elsewhere at once must not stop half way, where it would hit what it is to pass. In metres or
-    // radians per second.
-    static constexpr double kLeastJump = 6;
+    // radians per second. Flippers and catapults turn fast from the first moment.
+    static constexpr double kLeastJump = std::is_same_v<T, Quaternionf> ? 20 : 6;
     static constexpr double kMostGrowth = 4;
 
     static constexpr double kLeastSeconds = 0.001;

@@ -33,6 +33,18 @@ bool HasCollider(const Transform& transform) {
     return false;
 }
 
+/// A body is moved by physics, so that a catapult throws what lies in it, and a bat hits the ball. That takes time,
+/// which stands still while the game is paused, and does not know of parents.
+void MoveTo(Transform& platform, const Vector3f& localPosition, const Quaternionf& localRotation) {
+    auto* body = platform.FindComponent<Rigidbody>();
+    if (body && !platform.GetParent() && GetTimeManager().GetDeltaTime() > 0) {
+        body->MovePosition(localPosition);
+        body->MoveRotation(localRotation);
+    } else {
+        platform.SetLocalTRS(localPosition, localRotation, platform.GetLocalScale());
+    }
+}
+
 }  // namespace
 
 bool PlatformGlides::IsPlatform(const Transform& transform) {
@@ -112,7 +124,7 @@ void PlatformGlides::Advance() {
         } else if (glide.IsUnderWay()) {
             glide.position.Advance(now, kNeverBeyond);
             glide.rotation.Advance(now, kNeverBeyond);
-            platform->SetLocalTRS(glide.position.GetPlace(), glide.rotation.GetPlace(), platform->GetLocalScale());
+            MoveTo(*platform, glide.position.GetPlace(), glide.rotation.GetPlace());
         } else if (now > glide.arrival + kLongestPause) {
             m_Glides.erase(current);
         }

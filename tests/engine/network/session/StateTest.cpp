@@ -1114,6 +1114,52 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     EXPECT_FLOAT_EQ(platforms[0]->FindComponent<Transform>()->GetPosition().y, -50);
 }
 
+TEST_F(State, TheCopyOfACatapultThrowsWhatLiesInIt) {
+    constexpr float kRounds = 15;  // In a second.
+    Remote& server = JoinServer();
+    for (uint32_t shot = 0; shot < 5; ++shot) {
+        const float z = 10.0f * shot;
+        const NetworkViewID id = NetworkViewID::Scene(10 + shot);
+        NetworkView& arm = AddView(id);
+        Rigidbody& body = *AddComponent<Rigidbody>(*arm.GetGameObject());
+        body.SetKinematic(true);
+        arm.SetObserved(&body);
+        arm.FindComponent<Transform>()->SetLocalPosition({0, 0, z});
+        const auto addBox = [&](const Vector3f& place, const Vector3f& size) {
+            GameObject& part = engine.CreateGameObject("Part", arm.FindComponent<Transform>());
+            part.FindComponent<Transform>()->SetLocalPosition(place);
+            AddComponent<BoxCollider>(part)->SetSize(size);
+        };
+        addBox({-2, 0, 0}, {4, 0.3f, 1});
+        addBox({-2.9f, 0.3f, 0}, {0.2f, 0.5f, 1});
+        Rigidbody& stone = engine.Spawn<Rigidbody>("Stone");
+        AddComponent<SphereCollider>(*stone.GetGameObject())->SetRadius(0.3f);
+        stone.FindComponent<Transform>()->SetLocalPosition({-3.5f, 0.45f, z});
+
+        float highest = 0;
+        for (int frame = 0; frame < 60; ++frame) {
+            if (frame % 2 == 0) {
+                // It sets off at any time between two states.
+                const float seconds = (static_cast<float>(frame / 2) - 5 + 0.2f * shot) / kRounds;
+                const float angle = -std::clamp(7 * seconds, 0.0f, 1.3f);
+                Fields state = Fields().Stamp().Byte(128).View(id).Changes({0, 0, z});
+                server.Send(state.Changes({0, 0, std::sin(angle / 2), std::cos(angle / 2)}).Bits("000000"));
+            }
+            network.clock.Run(33);
+            engine.RunFrames(1, 1 / 30.0);
+            highest = std::max(highest, stone.GetPosition().y);
+        }
+        EXPECT_THAT(highest, testing::AllOf(testing::Gt(10), testing::Lt(45))) << shot;
+
+        // Whoever pauses his game sees the others go on.
+        GetTimeManager().SetTimeScale(0);
+        server.Send(Fields().Stamp().Byte(128).View(id).Changes({0, 5, z}).Changes({0, 0, 0, 1}).Bits("000000"));
+        Run(300);
+        EXPECT_FLOAT_EQ(arm.FindComponent<Transform>()->GetPosition().y, 5);
+        GetTimeManager().SetTimeScale(1);
+    }
+}
+
 TEST_F(State, ARigidbodyMakesTheRoundTrip) {
     Host();
     Remote& client = AddClient();
