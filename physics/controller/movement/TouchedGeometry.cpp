@@ -16,6 +16,9 @@ constexpr float kBoxGrowth = 1.5f;
 /// In lengths of the character.
 constexpr float kWidestBox = 50;
 
+/// Half the width of the narrowest beam that holds a character.
+constexpr float kLeastSize = 1e-4f;
+
 constexpr uint32_t kRebuiltColor = 0xFFFF0000;
 constexpr uint32_t kReusedColor = 0xFF00FF00;
 constexpr uint32_t kTemporalColor = 0xFFFFFF00;
@@ -57,6 +60,12 @@ PhVec3 sizeOf(const PhShape& shape) {
         }
         default: return {};
     }
+}
+
+/// What a script has shrunk to a line or a point holds nobody.
+bool canHold(const PhShape& shape, const PhVec3& size) {
+    if (shape.getType() != PhShapeType::kBox && shape.getType() != PhShapeType::kSphere) return true;
+    return (size.x > kLeastSize) + (size.y > kLeastSize) + (size.z > kLeastSize) >= 2;
 }
 
 TouchedGeometry::Place* findPlaceLike(const TouchedGeometry::Place& other, std::span<TouchedGeometry::Place> places) {
@@ -199,12 +208,13 @@ void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
 
 void TouchedGeometry::addRecord(PhShape& shape, bool isNear) {
     const size_t count = records.size();
-    if (isNear) {
+    const Place place = placeOf(shape);
+    if (isNear && canHold(shape, place.size)) {
         addShape(shape);
     } else {
         records.push_back({TouchedMesh{triangles.size(), 0, false}, &shape});
     }
-    if (records.size() != count) records.back().place = placeOf(shape);
+    if (records.size() != count) records.back().place = place;
 }
 
 std::optional<TouchedGeometry::Solid> TouchedGeometry::copySimple(const PhShape& shape) const {

@@ -813,6 +813,27 @@ TEST_F(MovingWorldTest, IsLiftedByWhatGrowsFromNothingAndByASmallLiftAtALowFrame
     }
 }
 
+TEST_F(MovingWorldTest, FallsFromAPlatformThatShrinksToNothing) {
+    addFloor();
+    for (const Drive drive : kDrives) {
+        PhActor& platform = addMover(drive, {{-2, 1, -2}, {2, 2, 2}});
+        const auto setWidth = [&](float width) {
+            platform.getShapes()[0]->is<PhBoxShape>()->setDimensions({width, 0.5f, width});
+        };
+        PhController& character = addCharacter(kCapsule, {0.2f, 3, 0});
+        walk(character, {0, -0.1f, 0}, 5);
+        for (const float width : {1.0f, 0.5f, 1e-5f}) {
+            EXPECT_NEAR(positionOf(character).y, 3, 1e-3f);
+            setWidth(width);
+            walk(character, {0, -0.1f, 0}, 5);
+        }
+        walk(character, {0, -0.1f, 0}, 30);
+        EXPECT_NEAR(positionOf(character).y, 1, 1e-3f);
+        manager->releaseController(character);
+        scene->releaseActor(platform);
+    }
+}
+
 TEST_F(MovingWorldTest, GrowsAwayFromTheWallsOfACorner) {
     addFloor();
     addBlock({{0.5f, 0, -9}, {1, 9, 9}});
