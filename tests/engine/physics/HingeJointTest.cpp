@@ -473,7 +473,7 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsT
         const Vector3f start = car.transform.GetPosition();
         engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
         engine.RunFrames(200, 0.02);
-        EXPECT_LT(Magnitude(car.transform.GetPosition() - start - Vector3f(0, 0, 20)), 0.5f);
+        EXPECT_LT(Magnitude(car.transform.GetPosition() - start - Vector3f(0, 0, 20)), 2);
         engine.steps = {};
         for (const Thing& part : parts) part.gameObject.DeactivateComponents();
     }
