@@ -17,12 +17,12 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
                const SimRowContext& context) {
     constexpr float kLeastShare = 0.05f;
     // A towed hub is found unmovable.
-    if (!hub.isPushed || !hub.body->isMovable || !load.isPushed || load.body->inverseMass.mass == 0) return;
+    if (!hub.isPushed || !hub.body->isMovable) return;
 
     const SimBodyAtom& atom = *hub.atom;
     SimHangingLoad& hanging = context.hangingLoads[*hub.body];
-    hanging.add(1 / load.body->inverseMass.mass, arm.anchor, atom.getFrame().inverseRotate(arm.anchorToLoad),
-                arm.hinge);
+    hanging.add(load.isPushed ? load.body->inverseMass.mass : 0, arm.anchor,
+                atom.getFrame().inverseRotate(arm.anchorToLoad), arm.hinge);
     PhVec3& inverse = hub.body->inverseMass.inertia;
     const Float4 least = hanging.inertia * kLeastShare;
     const Int4 isTooLight = toFloat4(inverse) * least > 1;

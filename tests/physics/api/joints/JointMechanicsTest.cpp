@@ -268,6 +268,23 @@ TEST_F(JointTest, AFanWithALightHubHoldsItsBladesAndTurnsAsItsMotorSays) {
     }
 }
 
+TEST_F(JointTest, ALightHubHoldsWhatIsWeldedToItsOneSide) {
+    PhActor& hub = addBody(kPivot, PhBoxShapeDesc(PhVec3(0.25f)), {});
+    scene->createJoint(describe<PhRevoluteJointDesc>(&hub, nullptr));
+    std::vector<PhActor*> loads;
+    for (const float place : {0.0f, 1.0f, 2.0f, 3.0f}) {
+        const PhVec3 offset(3, 0.2f * place, 0.3f * place);
+        loads.push_back(&addBody(kPivot + offset, PhBoxShapeDesc(PhVec3(0.1f)), {}));
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(loads.back(), &hub, offset)).setLimits({{0}, {0}});
+    }
+    const float reach = offsetOf(*loads.back()).length();
+    for (int step = 0; step < 500; ++step) {
+        run(1);
+        ASSERT_NEAR(offsetOf(*loads.back()).length(), reach, 0.05f);
+        ASSERT_LT(loads.back()->getLinearVelocity().length(), std::sqrt(4 * kGravity * reach));
+    }
+}
+
 TEST_F(JointTest, AShaftTurnsAsIfAloneInWhatItDoesNotTurn) {
     constexpr float kImpulse = 0.01f;
     constexpr float kInertia = 1.0f / 6;
