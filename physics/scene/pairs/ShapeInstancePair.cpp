@@ -135,7 +135,12 @@ void ShapeInstancePair::setTouching(bool on) {
 
     Body* body0 = getBody(0);
     Body* body1 = getBody(1);
-    if (on) return;
+    if (on) {
+        // Whoever arrives deep in a sleeper may rest from then on, and the sleeper would stay in it.
+        const auto isArriving = [](const Body* body) { return body && body->isKinematic() && body->isActive(); };
+        if (isArriving(body0) || isArriving(body1)) wakeBodies();
+        return;
+    }
 
     lostTouchStamp = getScene().getStepStamp();
     if (body0 != nullptr && body1 != nullptr) {

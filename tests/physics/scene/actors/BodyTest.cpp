@@ -101,6 +101,23 @@ TEST(Kinematic, HoldsASleepingLoadAndWakesItByMoving) {
     EXPECT_NEAR(load.position().y, 1.95f, 0.02f);
 }
 
+TEST(Kinematic, PushesOutTheSleepersIntoWhichItJumps) {
+    CoreWorld world;
+    world.addGround();
+    PhActor& older = world.addBody({0, 0.45f, 0}, {kUnitBox});
+    PhActor& block = world.addKinematic({0, 0.5f, -5}, {kUnitBox});
+    PhActor& younger = world.addBody({5, 0.45f, 0}, {kUnitBox});
+    for (const PhActor* crate : {&older, &younger}) {
+        const float x = crate->position().x;
+        block.body().setGlobalPosition({x, 0.5f, -5});
+        world.run(60);
+        ASSERT_TRUE(allSleep({&older, &block, &younger}));
+        block.body().moveGlobalPosition({x, 0.5f, -0.6f});
+        world.run(60);
+        EXPECT_NEAR(crate->position().z, 0.35f, 0.02f);
+    }
+}
+
 TEST(Kinematic, StaysOnTheGroundWhenItTurnsDynamic) {
     CoreWorld world;
     world.addGround();
