@@ -57,7 +57,7 @@ bool isHeldUp(const SimBodyAtom& atom, const PhVec3& direction, int mostPushed =
     return isHeld;
 }
 
-/// Whether anything bears it from below, or what it tows touches it. A wall beside it is no footing.
+/// Whether anything bears it from below. A wall beside it is no footing, nor is the load that lies on it.
 bool hasFooting(const SimBodyAtom& atom) {
     constexpr float kSteepest = 0.2f;
     const PhVec3 up = -atom.acceleration.linear.unit();
@@ -66,9 +66,8 @@ bool hasFooting(const SimBodyAtom& atom) {
         const auto& manager = static_cast<const SimContactManager&>(constraint);
         if (isFound || !manager.responds()) return;
         const bool isFirst = manager.getAtom0() == &atom;
-        const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
         const float along = dot(manager.getCallback().getDeepest().normal, up);
-        isFound = (isFirst ? along : -along) > kSteepest || (other && other->awake && other->island.tower == &atom);
+        isFound = (isFirst ? along : -along) > kSteepest;
     });
     return isFound;
 }

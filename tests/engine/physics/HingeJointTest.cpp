@@ -486,16 +486,22 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallStaysOnItsWheels) {
     const Thing car = Add<BoxCollider>("Car", {0, 1, 0}, Motion::kDynamic);
     car.transform.SetLocalScale({1.6f, 0.8f, 4});
     car.body->SetMass(1000);
+    const auto hang = [](const Thing& part, const Thing& bearer, const Vector3f& size, const Vector3f& anchor) {
+        part.transform.SetLocalScale(size);
+        part.body->SetMass(20);
+        HingeJoint& hinge = *AddComponent<HingeJoint>(part.gameObject);
+        hinge.SetConnectedBody(bearer.body);
+        hinge.SetAnchor(anchor);
+    };
     for (const float side : {-1.0f, 1.0f}) {
         for (const float front : {-1.4f, 1.4f}) {
-            const Thing wheel = Add("Wheel", {side, 0.42f, front}, Motion::kDynamic);
-            wheel.transform.SetLocalScale({0.9f, 0.9f, 0.9f});
-            wheel.body->SetMass(20);
-            HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
-            hinge.SetConnectedBody(car.body);
-            hinge.SetAnchor({});
+            hang(Add("Wheel", {side, 0.42f, front}, Motion::kDynamic), car, {0.9f, 0.9f, 0.9f}, {});
         }
     }
+    // The load that its crane has put down on it does not bear it.
+    const Thing arm = Add<BoxCollider>("Arm", {0, 2, -1}, Motion::kDynamic);
+    hang(arm, car, {0.2f, 0.2f, 1}, {0, 0, -0.5f});
+    hang(Add<BoxCollider>("Load", {0, 1.65f, -0.5f}, Motion::kDynamic), arm, {0.5f, 0.5f, 0.5f}, {0, 0.7f, 0});
     engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
     engine.RunFrames(100, 0.02);
     EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(0, 1, 1.5f)), 0.2f);
