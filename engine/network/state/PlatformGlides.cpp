@@ -34,10 +34,11 @@ bool HasCollider(const Transform& transform) {
 }
 
 /// A body is moved by physics, so that a catapult throws what lies in it, and a bat hits the ball. That takes time,
-/// which stands still while the game is paused, and does not know of parents.
-void MoveTo(Transform& platform, const Vector3f& localPosition, const Quaternionf& localRotation) {
+/// which stands still while the game is paused, and does not know of parents. What is sent elsewhere at once is just
+/// put there: on its way, it would fling its load off at hundreds of metres per second.
+void MoveTo(Transform& platform, const Vector3f& localPosition, const Quaternionf& localRotation, bool atOnce) {
     auto* body = platform.FindComponent<Rigidbody>();
-    if (body && !platform.GetParent() && GetTimeManager().GetDeltaTime() > 0) {
+    if (body && !atOnce && !platform.GetParent() && GetTimeManager().GetDeltaTime() > 0) {
         body->MovePosition(localPosition);
         body->MoveRotation(localRotation);
     } else {
@@ -124,7 +125,9 @@ void PlatformGlides::Advance() {
         } else if (glide.IsUnderWay()) {
             glide.position.Advance(now, kNeverBeyond);
             glide.rotation.Advance(now, kNeverBeyond);
-            MoveTo(*platform, glide.position.GetPlace(), glide.rotation.GetPlace());
+            const bool hasMoved = glide.position.TakeJump();
+            const bool hasTurned = glide.rotation.TakeJump();
+            MoveTo(*platform, glide.position.GetPlace(), glide.rotation.GetPlace(), hasMoved || hasTurned);
         } else if (now > glide.arrival + kLongestPause) {
             m_Glides.erase(current);
         }

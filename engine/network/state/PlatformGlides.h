@@ -30,6 +30,9 @@ public:
 private:
     void AdvanceClips();
 
+    /// In radians per second. A door that opens by a quarter turn in a single frame must not bat away what is near it.
+    static constexpr double kLeastJump = 15;
+
     struct Glide {
         bool IsUnderWay() const { return !position.HasArrived() || !rotation.HasArrived(); }
         /// Its way is one within its parent, and ends when it is given another one or is left to physics.
@@ -39,7 +42,7 @@ private:
         double sent = 0;     ///< When its owner had it where it is going,
         double arrival = 0;  ///< and when it will be there.
         MovePath<Vector3f> position;
-        MovePath<Quaternionf> rotation;
+        MovePath<Quaternionf> rotation{kLeastJump};
     };
 
     /// Of the states of an animation, in seconds.

@@ -1098,6 +1098,16 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
         }
     }
 
+    // What is sent far up while it moves leaves its load behind, also if a frame takes long.
+    for (const Vector3f& way : {Vector3f(0, kWay, 0), Vector3f(0, kWay, 0), Vector3f(0, 50, 0)}) {
+        send(makeStates(place += way));
+        Run(10);
+    }
+    network.clock.Run(300);
+    engine.RunFrames(1, 0.3);
+    Run(100);
+    for (const Transform* crate : crates) EXPECT_LT(crate->GetPosition().y, place.y - 45);
+
     // The link was dead for three seconds.
     std::vector<std::vector<Fields>> heldUp;
     for (int round = 0; round < 45; ++round) {
@@ -1117,7 +1127,8 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
 TEST_F(State, TheCopyOfACatapultThrowsWhatLiesInIt) {
     constexpr float kRounds = 15;  // In a second.
     Remote& server = JoinServer();
-    for (uint32_t shot = 0; shot < 5; ++shot) {
+    for (uint32_t shot = 0; shot < 6; ++shot) {
+        const bool isHatch = shot == 5;  // Which opens in a single frame.
         const float z = 10.0f * shot;
         const NetworkViewID id = NetworkViewID::Scene(10 + shot);
         NetworkView& arm = AddView(id);
@@ -1141,7 +1152,7 @@ TEST_F(State, TheCopyOfACatapultThrowsWhatLiesInIt) {
             if (frame % 2 == 0) {
                 // It sets off at any time between two states.
                 const float seconds = (static_cast<float>(frame / 2) - 5 + 0.2f * shot) / kRounds;
-                const float angle = -std::clamp(7 * seconds, 0.0f, 1.3f);
+                const float angle = isHatch ? (seconds > 0 ? -1.6f : 0) : -std::clamp(7 * seconds, 0.0f, 1.3f);
                 Fields state = Fields().Stamp().Byte(128).View(id).Changes({0, 0, z});
                 server.Send(state.Changes({0, 0, std::sin(angle / 2), std::cos(angle / 2)}).Bits("000000"));
             }
@@ -1149,7 +1160,11 @@ TEST_F(State, TheCopyOfACatapultThrowsWhatLiesInIt) {
             engine.RunFrames(1, 1 / 30.0);
             highest = std::max(highest, stone.GetPosition().y);
         }
-        EXPECT_THAT(highest, testing::AllOf(testing::Gt(10), testing::Lt(45))) << shot;
+        if (isHatch) {
+            EXPECT_LT(highest, 1);
+        } else {
+            EXPECT_THAT(highest, testing::AllOf(testing::Gt(10), testing::Lt(45))) << shot;
+        }
 
         // Whoever pauses his game sees the others go on.
         GetTimeManager().SetTimeScale(0);
