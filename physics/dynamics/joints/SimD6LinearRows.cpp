@@ -84,8 +84,8 @@ void SimD6LinearRows::addLocks() const {
         SimHubArm hubArm0{rows.joint.frame0.p};
         SimHubArm hubArm1{rows.joint.frame1.p};
         if (rows.layout.lockedAngularCount >= 2) {
-            hubArm0 = {hubArm0.anchor, rows.joint.frame0.rotate(rows.layout.hinge), -arm1};
-            hubArm1 = {hubArm1.anchor, rows.joint.frame1.rotate(rows.layout.hinge), -arm0};
+            hubArm0 = {hubArm0.anchor, true, rows.joint.frame0.rotate(rows.layout.hinge), -arm1};
+            hubArm1 = {hubArm1.anchor, true, rows.joint.frame1.rotate(rows.layout.hinge), -arm0};
         }
         SimSteadyHub(lock.pair, hubArm0, hubArm1, rows.context);
     }

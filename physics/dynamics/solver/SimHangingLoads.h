@@ -1,43 +1,86 @@
 #pragma once
 
+#include <bit>
 #include <utility>
 
+#include "physics/dynamics/bodies/SimBodyAtom.h"
 #include "physics/dynamics/solver/SimSolverBody.h"
 #include "physics/foundation/LowMemory.h"
 #include "physics/foundation/math/Float4.h"
 
 namespace ph {
 
-/// The bodies that joints tie to one, as points that turn along with it.
+/// The bodies that joints tie to one, as points that move while it turns.
 ///
 /// What counts is their inertia about their common centre, or about what cannot be moved. About any other point the
 /// body may as well turn itself, as a gate does between two heavy posts.
 struct SimHangingLoad {
     float mass = 0;
     bool isFixed = false;  ///< Whether one of them cannot be moved.
-    Vec3x4 centres{};      ///< In the frame of the body. Lane k is for turns about its axis k.
+    Vec3x4 ways{};         ///< How their centre moves while the body turns. Lane k is for its axis k.
     Float4 inertia{};      ///< About each axis.
+    Float4 products{};     ///< Lane k is for axis k and the next one.
+    PhVec3 axle;           ///< The hinge to the heaviest of them that has one.
+    float inverseMassAtAxle = kMaxFloat;
 
-    /// About `hinge`, if it is not zero, no more than the anchor turns along.
+    /// `hinge` is the only axis about which the load does not turn along; zero for none.
     void add(float inverseMass, const PhVec3& anchor, const PhVec3& anchorToLoad, const PhVec3& hinge) {
-        const Float4 held = 1 - toFloat4(hinge) * toFloat4(hinge);
-        const Vec3x4 point{anchor.x + held * anchorToLoad.x, anchor.y + held * anchorToLoad.y,
-                           anchor.z + held * anchorToLoad.z};
-        const Vec3x4 way = point - centres;
-        const Float4 squares =
-            way.x * way.x * Float4{0, 1, 1} + way.y * way.y * Float4{1, 0, 1} + way.z * way.z * Float4{1, 1, 0};
+        const PhVec3 point = anchor + anchorToLoad;
+        Vec3x4 way{{0, point.z, -point.y}, {-point.z, 0, point.x}, {point.y, -point.x, 0}};
+        if (!hinge.isZero()) {
+            const PhVec3 spared = cross(hinge, anchorToLoad);
+            const Float4 shares = toFloat4(hinge);
+            way -= {shares * spared.x, shares * spared.y, shares * spared.z};
+            if (inverseMass < inverseMassAtAxle) {
+                inverseMassAtAxle = inverseMass;
+                axle = hinge;
+            }
+        }
+        if (isEmpty()) {
+            ways = way;
+            isFixed = inverseMass == 0;
+            mass = isFixed ? 0 : 1 / inverseMass;
+            return;
+        }
+        const Vec3x4 change = way - ways;
         if (inverseMass == 0) {
             if (std::exchange(isFixed, true)) return;
-            centres = point;
-            inertia += squares * mass;
+            ways = way;
+            addInertia(change, mass);
         } else if (isFixed) {
-            inertia += squares / inverseMass;
+            addInertia(change, 1 / inverseMass);
         } else {
             const float share = 1 / (1 + mass * inverseMass);
-            centres += way * splat(share);
-            inertia += squares * (mass * share);
+            ways += change * splat(share);
+            addInertia(change, mass * share);
             mass += 1 / inverseMass;
         }
+    }
+
+    /// For a load that turns along, by its inertia about itself.
+    void addTurned(const PhMat34& body, const SimBodyAtom& load, const PhVec3& hinge) {
+        for (int i = 0; i < 3; ++i) {
+            const float inverse = load.inverseMass.inertia[i];
+            if (inverse == 0) continue;
+            const PhVec3 axis = body.inverseRotate(load.getFrame().rotate(PhVec3::unitAxis(i)));
+            const Float4 share = toFloat4(axis - hinge * dot(hinge, axis));
+            inertia += share * share / inverse;
+            products += share * yzx(share) / inverse;
+        }
+    }
+
+    bool isEmpty() const { return mass == 0 && !isFixed; }
+
+    float inertiaAboutAxle() const {
+        const Float4 along = toFloat4(axle);
+        return sum3(along * (along * inertia + 2 * yzx(along) * products));
+    }
+
+private:
+    void addInertia(const Vec3x4& change, float factor) {
+        const Vec3x4 next{yzx(change.x), yzx(change.y), yzx(change.z)};
+        inertia += dot(change, change) * splat(factor);
+        products += dot(change, next) * splat(factor);
     }
 };
 
@@ -51,7 +94,7 @@ public:
     }
     SimHangingLoad& operator[](const SimSolverBody& body) {
         const auto index = static_cast<size_t>(&body - firstBody);
-        if (index >= loads.size()) loads.resize(index + 1);
+        if (index >= loads.size()) loads.resize(std::bit_ceil(index + 1));
         return loads[index];
     }
 

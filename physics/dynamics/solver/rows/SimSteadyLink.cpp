@@ -16,17 +16,34 @@ void raiseInertia(SimSolverBody& body, float least) {
 void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHubArm& arm,
                const SimRowContext& context) {
     constexpr float kLeastShare = 0.05f;
+    constexpr float kLeastInverse = 1e-20f;
     // A towed hub is found unmovable.
     if (!hub.isPushed || !hub.body->isMovable) return;
 
     const SimBodyAtom& atom = *hub.atom;
     SimHangingLoad& hanging = context.hangingLoads[*hub.body];
-    hanging.add(load.isPushed ? load.body->inverseMass.mass : 0, arm.anchor,
-                atom.getFrame().inverseRotate(arm.anchorToLoad), arm.hinge);
+    const float inverseMass = load.isPushed ? load.body->inverseMass.mass : 0;
+    if (arm.turnsLoad) {
+        const PhMat34& frame = atom.getFrame();
+        hanging.add(inverseMass, arm.anchor, frame.inverseRotate(arm.anchorToLoad), arm.hinge);
+        if (load.isPushed) hanging.addTurned(frame, *load.atom, arm.hinge);
+    } else {
+        const bool isAlone = hanging.isEmpty();
+        hanging.add(inverseMass, arm.anchor, {}, {});
+        if (isAlone) return;
+    }
+
     PhVec3& inverse = hub.body->inverseMass.inertia;
-    const Float4 least = hanging.inertia * kLeastShare;
+    Float4 least = hanging.inertia * kLeastShare;
+    if (!any(toFloat4(inverse) * least > 1)) return;
+    if (!hanging.axle.isZero()) {
+        // An axle may lie askew in the body, which must still turn about it as freely as before.
+        const Float4 along = toFloat4(hanging.axle) * toFloat4(hanging.axle);
+        const float own = sum3(along / maximum(toFloat4(atom.inverseMass.inertia), splat(kLeastInverse)));
+        const float most = (own + hanging.inertiaAboutAxle()) * kLeastShare;
+        least = along * least > most ? splat(most) / along : least;
+    }
     const Int4 isTooLight = toFloat4(inverse) * least > 1;
-    if (!any(isTooLight)) return;
 
     const PhVec3 gain = atom.getFrame().inverseRotate(atom.acceleration.angular) * context.step.dt;
     PhVec3 lost;

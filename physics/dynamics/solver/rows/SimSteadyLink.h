@@ -15,9 +15,10 @@ void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& 
 
 /// How a body holds another.
 struct SimHubArm {
-    PhVec3 anchor;        ///< In the frame of the body.
-    PhVec3 hinge;         ///< Likewise, the only axis about which the other turns freely; zero for none.
-    PhVec3 anchorToLoad;  ///< To the other's centre of mass, in the world; zero if it turns freely about all axes.
+    PhVec3 anchor;           ///< In the frame of the body.
+    bool turnsLoad = false;  ///< About all axes but one at most.
+    PhVec3 hinge;            ///< That one, in the frame of the body; zero for none.
+    PhVec3 anchorToLoad;     ///< To the other's centre of mass, in the world.
 };
 
 /// The same for a light body that others hang on by long arms, such as the hub of a big wheel. To be called for

@@ -268,6 +268,21 @@ TEST_F(JointTest, AFanWithALightHubHoldsItsBladesAndTurnsAsItsMotorSays) {
     }
 }
 
+TEST_F(JointTest, ACarouselOnASmallHubTurnsAsItsMotorSays) {
+    constexpr float kSpeed = 2;
+    for (const float skew : {0.0f, 0.8f}) {
+        PhActor& hub = addBody(kPivot, PhBoxShapeDesc(PhVec3(0.15f)), {});
+        hub.setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisX, skew));
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr, {}, kAxisY)).setMotor({kSpeed, 1000});
+        PhActor& floor = addBody(kPivot + kAxisY * 0.5f, PhBoxShapeDesc({2, 0.1f, 2}), {.mass = 100});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&floor, &hub)).setLimits({{0}, {0}});
+        run(500);
+        EXPECT_NEAR(floor.getAngularVelocity().y, kSpeed, 0.1f) << skew;
+        scene->releaseActor(floor);
+        scene->releaseActor(hub);
+    }
+}
+
 TEST_F(JointTest, ALightHubHoldsWhatIsWeldedToItsOneSide) {
     PhActor& hub = addBody(kPivot, PhBoxShapeDesc(PhVec3(0.25f)), {});
     scene->createJoint(describe<PhRevoluteJointDesc>(&hub, nullptr));
@@ -303,24 +318,29 @@ TEST_F(JointTest, ACrankTurnsFreelyInItsBearingsHoweverHeavyTheyAre) {
     constexpr float kInertia = 1.0f / 6;
     constexpr float kInertiaOfArm = kInertia + 1;
     scene->setGravity({});
+    PhVec3 middle;
     for (const bool isOnePiece : {false, true}) {
-        const PhVec3 middle = kAxisZ * (isOnePiece ? 10.0f : 0.0f);
-        std::vector<PhActor*> bearings;
-        for (const float side : {-2.0f, 2.0f}) {
-            bearings.push_back(&addBody(kPivot + middle + kAxisZ * side, kUnitBox, {.mass = 1000}));
+        for (const float skew : {0.0f, 0.1f, 0.8f}) {
+            middle += kAxisZ * 10;
+            std::vector<PhActor*> bearings;
+            for (const float side : {-2.0f, 2.0f}) {
+                bearings.push_back(&addBody(kPivot + middle + kAxisZ * side, kUnitBox, {.mass = 1000}));
+            }
+            PhActor& shaft = addBox(isOnePiece ? middle + kAxisX : middle, {});
+            shaft.setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisX, skew));
+            for (PhActor* bearing : bearings) {
+                scene->createJoint(describe<PhRevoluteJointDesc>(&shaft, bearing, offsetOf(*bearing)));
+            }
+            if (!isOnePiece) {
+                const auto weld = describe<PhRevoluteJointDesc>(&addBox(middle + kAxisX, {}), &shaft, middle);
+                create<PhRevoluteJoint>(weld).setLimits({{0}, {0}});
+            }
+            for (int step = 0; step < 1 / kDt; ++step) {
+                shaft.addTorque(kAxisZ * (isOnePiece ? kInertiaOfArm : kInertia + kInertiaOfArm));
+                run(1);
+            }
+            EXPECT_NEAR(shaft.getAngularVelocity().z, 1, 0.05f) << isOnePiece << ' ' << skew;
         }
-        PhActor& shaft = addBox(isOnePiece ? middle + kAxisX : middle, {});
-        for (PhActor* bearing : bearings) {
-            scene->createJoint(describe<PhRevoluteJointDesc>(&shaft, bearing, offsetOf(*bearing)));
-        }
-        if (!isOnePiece) {
-            create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&addBox(kAxisX, {}), &shaft)).setLimits({{0}, {0}});
-        }
-        for (int step = 0; step < 1 / kDt; ++step) {
-            shaft.addTorque(kAxisZ * (isOnePiece ? kInertiaOfArm : kInertia + kInertiaOfArm));
-            run(1);
-        }
-        EXPECT_NEAR(shaft.getAngularVelocity().z, 1, 0.05f) << isOnePiece;
     }
 }
 
