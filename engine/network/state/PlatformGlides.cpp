@@ -33,12 +33,22 @@ bool HasCollider(const Transform& transform) {
     return false;
 }
 
+/// Such as the cargo of a ferry, which only the ferry's transform takes along.
+bool HasSimulatedBodyBelow(const Transform& transform) {
+    for (size_t i = 0; i < transform.GetChildCount(); ++i) {
+        const Transform* child = transform.GetChild(i);
+        if (child && (FindSimulatedBody(*child) || HasSimulatedBodyBelow(*child))) return true;
+    }
+    return false;
+}
+
 /// A body is moved by physics, so that a catapult throws what lies in it, and a bat hits the ball. That takes time,
 /// which stands still while the game is paused, and does not know of parents. What is sent elsewhere at once is just
 /// put there: on its way, it would fling its load off at hundreds of metres per second.
 void MoveTo(Transform& platform, const Vector3f& localPosition, const Quaternionf& localRotation, bool atOnce) {
     auto* body = platform.FindComponent<Rigidbody>();
-    if (body && !atOnce && !platform.GetParent() && GetTimeManager().GetDeltaTime() > 0) {
+    if (body && !atOnce && !platform.GetParent() && GetTimeManager().GetDeltaTime() > 0 &&
+        !HasSimulatedBodyBelow(platform)) {
         body->MovePosition(localPosition);
         body->MoveRotation(localRotation);
     } else {

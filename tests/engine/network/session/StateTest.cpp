@@ -1061,6 +1061,9 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
         crates.push_back(crate.FindComponent<Transform>());
         crates.back()->SetLocalPosition({0, 1, z});
     }
+    Rigidbody& balloon = engine.Spawn<Rigidbody>("Balloon", platforms[1]->FindComponent<Transform>());
+    balloon.SetUseGravity(false);
+    balloon.FindComponent<Transform>()->SetLocalPosition({0, 9, 0});
     const auto makeStates = [](Vector3f way) {
         std::vector<Fields> states;
         for (uint32_t i = 0; i < 3; ++i) {
@@ -1096,6 +1099,7 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
             EXPECT_NEAR(crates[i]->GetPosition().x, place.x, 1) << i;
             EXPECT_NEAR(crates[i]->GetPosition().y, place.y + 1, 0.1f) << i;
         }
+        EXPECT_NEAR(Magnitude(balloon.GetPosition() - place - Vector3f(0, 9, 10)), 0, 0.01f);
     }
 
     // What is sent far up while it moves leaves its load behind, also if a frame takes long.
