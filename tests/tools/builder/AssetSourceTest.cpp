@@ -340,11 +340,14 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"sounds/a.yaml", "\nPop: {length: 1, voices: [{wave: sine, resonance: 0}]}", "a.yaml:2: attack, release and"},
         {"sounds/a.yaml", "\nPop: {file: sounds/gone.wav}", "a.yaml:2: cannot read 'sounds/gone.wav'"},
         {"sounds/a.yaml", "\nPop: {file: sounds/a.yaml}", "a.yaml:2: 'sounds/a.yaml' is no WAV"},
+        {"sounds/a.yaml", "\nPop: {file: recordings/broken-off.wav}",
+         "a.yaml:2: 'recordings/broken-off.wav' is no WAV"},
         {"project.yaml", "levels: [levels/Main.yaml,\nMAIN.yaml]",
          "project.yaml:2: there is a level named 'MAIN' already"},
         {"project.yaml", "levels: []\nmipmaps: Gone", "project.yaml:2: there is no Texture2D named 'Gone'"},
         {"project.yaml", "levels: []\ncontacts: {Air: Water}", "project.yaml:2: the layer 'Air' is not declared"},
     };
+    content.Write("recordings/broken-off.wav", MakeWav({}));
     for (const auto& [file, text, message] : cases) {
         SetProject("");
         content.Write("levels/Main.yaml", "");

@@ -8,14 +8,17 @@
 namespace vexil {
 namespace {
 
-/// Whether one of the player's codecs opens a file of these bytes.
+/// Whether one of the player's codecs opens a file of these bytes and finds sound in it. A recorder that was broken off
+/// leaves a WAV file that tells of none.
 bool CanPlay(const std::string& bytes) {
     Chime::System system;
     system.setOutput(Chime::OutputType::kNoSound);
     system.init(/*maxChannels=*/1);
     std::unique_ptr<Chime::Sound> sound;
     const CHIME_MODE mode = Chime::kModeMemory | Chime::kModeStream | Chime::kModeMpegSearch;
-    return system.createSound(bytes.data(), mode, {.length = static_cast<uint32_t>(bytes.size())}, sound) == Chime::kOk;
+    const CHIME_CREATESOUNDEXINFO info{.length = static_cast<uint32_t>(bytes.size())};
+    if (system.createSound(bytes.data(), mode, info, sound) != Chime::kOk) return false;
+    return sound->getType() != Chime::SoundType::kWav || sound->getLength(Chime::kTimeFrames) > 0;
 }
 
 std::vector<uint8_t> LoadRecording(const ContentFolder& folder, const SourceNode& file) {
