@@ -34,7 +34,8 @@ namespace VexilEngine
         /// other pitch leaves that start where it was. Below 0 they go backwards, and Play starts at the clip's end; but
         /// one with "stream: 1" stands still.
         /// To jump five seconds back in a recording, set the volume to 0 and the pitch to -10 for half a second. If that
-        /// takes it past its beginning, it has ended: Play it again. A level can set no more than 3.
+        /// takes it past its beginning, it has ended: Play it again. A recording at 44,100 Hz gets no faster than 16, and a
+        /// level can set no more than 3.
         /// </summary>
         public extern float pitch
         {
