@@ -43,14 +43,22 @@ public:
 
     /// What may begin a moment later in its loop does so where it is quietest, or it would click.
     void BeginQuietly() {
-        const auto getLevel = [&](size_t frame) {
-            return std::max(std::abs(m_Samples[frame * m_Channels]), std::abs(m_Samples[(frame + 1) * m_Channels - 1]));
-        };
         size_t quietest = 0;
         for (size_t frame = 1; frame < std::min(m_Length, ToSamples(0.01f)); ++frame) {
-            if (getLevel(frame) < getLevel(quietest)) quietest = frame;
+            if (GetLevel(frame) < GetLevel(quietest)) quietest = frame;
         }
-        std::ranges::rotate(m_Samples, m_Samples.begin() + static_cast<std::ptrdiff_t>(quietest * m_Channels));
+        BeginAt(quietest);
+    }
+
+    /// Struck notes must not lose their beginning. So their loop begins up to 4 ms earlier, in what rings from its end.
+    void BeginQuietlyBeforeStart() {
+        if (!m_Loops) return;
+        constexpr float kInaudible = 0.005f;
+        size_t quietest = 0;
+        for (size_t lead = 1; lead < std::min(m_Length, ToSamples(0.004f)) && GetLevel(quietest) > kInaudible; ++lead) {
+            if (GetLevel(m_Length - lead) < GetLevel(quietest)) quietest = m_Length - lead;
+        }
+        BeginAt(quietest);
     }
 
     void Add(const Tape& other) {
@@ -70,6 +78,14 @@ public:
     }
 
 private:
+    float GetLevel(size_t frame) const {
+        return std::max(std::abs(m_Samples[frame * m_Channels]), std::abs(m_Samples[(frame + 1) * m_Channels - 1]));
+    }
+
+    void BeginAt(size_t frame) {
+        std::ranges::rotate(m_Samples, m_Samples.begin() + static_cast<std::ptrdiff_t>(frame * m_Channels));
+    }
+
     size_t m_Length;  ///< In samples of one channel.
     int m_Channels;
     bool m_Loops;
@@ -185,7 +201,7 @@ SynthesizedSound SynthesizeSound(const SourceNode& recipe) {
     soft.BeginQuietly();
     tape.Add(soft);
     const auto isStruck = [](const SourceNode& voice) { return voice.Find("decay").has_value(); };
-    if (std::ranges::none_of(voices, isStruck)) tape.BeginQuietly();
+    std::ranges::any_of(voices, isStruck) ? tape.BeginQuietlyBeforeStart() : tape.BeginQuietly();
     return std::move(tape).Finish(Clamp01(recipe["peak"].Number()));
 }
 

@@ -276,8 +276,9 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
 }
 
 TEST(Sound, ALoopOfNotesDoesNotClickWhenItStarts) {
-    for (const char* voice : {"wave: saw, cutoff: 700, attack: 0.3, release: 0.3, notes: A3 E3",
-                              "wave: sine, notes: C4 E4", "wave: triangle, attack: 0.03, notes: A2 E3"}) {
+    for (const char* voice :
+         {"wave: saw, cutoff: 700, attack: 0.3, release: 0.3, notes: A3 E3", "wave: sine, notes: C4 E4",
+          "wave: triangle, attack: 0.03, notes: A2 E3", "wave: triangle, decay: 2, notes: C4 E4"}) {
         const std::string recipe =
             std::string("{length: 2, loop: true, peak: 0.5, step: 1, voices: [{") + voice + "}]}";
         const std::vector<float> samples = SynthesizeSound(SourceNode::Parse(recipe, "sound.yaml")).samples;
