@@ -146,6 +146,23 @@ void SimBodyAtom::findTowed() {
     }
 }
 
+void SimBodyAtom::rideOnTowed() {
+    island.tow->isRidden = true;
+    const PhVec3 down = acceleration.linear.unit();
+    const SimSolverVelocity& ride = island.tow->body.velocity;
+    SimSolverVelocity& solved = island.solverBody->velocity;
+    solved.linear = toFloat4(down * dot(velocity.linear, down)) + ride.linear;
+    solved.angular += ride.angular;
+}
+
+void SimBodyAtom::endRide(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
+    const PhVec3 linear = toVec3(island.tow->body.velocity.linear);
+    const PhVec3 angular = toVec3(island.tow->body.velocity.angular);
+    velocity = {velocity.linear - linear, velocity.angular - angular};
+    integrate({motion.linear - linear, motion.angular - angular}, dt, changedVolumes);
+    heldPose = pose;
+}
+
 bool SimBodyAtom::wasPutAlongWith(const SimBodyAtom& other) const {
     const PhVec3 way = other.pose.transform(other.formerPose.inverseTransform(formerPose.p)) - formerPose.p;
     return putStamp == other.putStamp && distanceSquared(way, putShift) <= way.lengthSquared() / 4;

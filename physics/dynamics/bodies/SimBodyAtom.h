@@ -75,6 +75,12 @@ public:
     /// To be called for a tower once that is known of all bodies of its island. What is towed does not pull it back,
     /// and so must not push it either: a car would be driven ever faster by the wheels that touch its sides.
     void findTowed();
+    bool isTowedBy(const SimBodyAtom& other) const { return awake && island.tower == &other; }
+    /// For a tower that stands on what it tows, as a car may on its steered wheels. Its joints must feel its weight. So
+    /// until the solver is done, it has the velocity at which a script puts it farther.
+    void rideOnTowed();
+    bool ridesOnTowed() const { return island.tow && island.tow->isRidden; }
+    void endRide(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
     /// These two are for what follows in that step.
     bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
     /// Whether the other was put elsewhere together with this one, as if they were one body.

@@ -57,19 +57,29 @@ bool isHeldUp(const SimBodyAtom& atom, const PhVec3& direction, int mostPushed =
     return isHeld;
 }
 
-/// Whether anything bears it from below. A wall beside it is no footing, nor is the load that lies on it.
-bool hasFooting(const SimBodyAtom& atom) {
+/// What bears a tower. A wall beside it does not.
+struct Support {
+    bool hasFooting = false;
+    bool touchesTowed = false;  ///< And may stand on that.
+};
+
+Support findSupport(const SimBodyAtom& atom) {
     constexpr float kSteepest = 0.2f;
     const PhVec3 up = -atom.acceleration.linear.unit();
-    bool isFound = false;
+    Support support;
     atom.managers.forEach([&](const SimConstraintBase& constraint) {
         const auto& manager = static_cast<const SimContactManager&>(constraint);
-        if (isFound || !manager.responds()) return;
+        if (support.hasFooting || !manager.responds()) return;
         const bool isFirst = manager.getAtom0() == &atom;
+        const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
+        if (other && other->isTowedBy(atom)) {
+            support.touchesTowed = true;
+            return;
+        }
         const float along = dot(manager.getCallback().getDeepest().normal, up);
-        isFound = (isFirst ? along : -along) > kSteepest;
+        support.hasFooting = (isFirst ? along : -along) > kSteepest;
     });
-    return isFound;
+    return support;
 }
 
 /// What tows others on the ground does not feel them until they are held up. Then it does for a while.
@@ -87,8 +97,13 @@ void findTowed(SimBodyAtom& root) {
         if (!atom->isTower() || atom->hold != DynHold::kOnGround) continue;
         const auto countDown = [](uint8_t& steps) { steps -= steps > 0; };
         countDown(atom->stepsStanding);
-        if (hasFooting(*atom)) atom->stepsStanding = kStepsStanding;
-        if (atom->stepsHeldUp > 0 || atom->stepsStanding == 0) atom->island.tow = nullptr;
+        const Support support = findSupport(*atom);
+        if (support.hasFooting) atom->stepsStanding = kStepsStanding;
+        if (atom->stepsStanding == 0 && support.touchesTowed) {
+            atom->rideOnTowed();
+        } else if (atom->stepsHeldUp > 0 || atom->stepsStanding == 0) {
+            atom->island.tow = nullptr;
+        }
         countDown(atom->stepsHeldUp);
     }
 }
@@ -102,7 +117,12 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
         atom->velocity = toDynVelocity(body.velocity);
         atom->solvedInverseMass = body.inverseMass.mass;
         atom->givenBack = body.givenBack;
-        atom->integrate(toDynVelocity(body.integrationVelocity), dt, changedVolumes);
+        const DynVelocity motion = toDynVelocity(body.integrationVelocity);
+        if (atom->ridesOnTowed()) {
+            atom->endRide(motion, dt, changedVolumes);
+        } else {
+            atom->integrate(motion, dt, changedVolumes);
+        }
     }
 }
 

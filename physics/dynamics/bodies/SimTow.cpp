@@ -8,6 +8,7 @@
 namespace ph {
 
 bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, SimStamp step, float inverseDt) {
+    isRidden = false;
     if (std::exchange(lastStep, step) + 1 != step) {
         travel = {};
         hasJumped = false;

@@ -19,7 +19,8 @@ public:
     bool hasJustJumped() const { return hasJumped; }
 
     SimSolverBody body;
-    PhPose pose;  ///< From which it sets off.
+    bool isRidden = false;  ///< See `SimBodyAtom::rideOnTowed`. Joints then see the atom's own body.
+    PhPose pose;            ///< From which it sets off.
     PhMat34 frame;
 
 private:

@@ -46,7 +46,12 @@ int laneOfLeast(Float4 values) {
 }
 
 bool isTowedBy(const SimBodyAtom* atom, const SimBodyAtom* tower) {
-    return atom && tower && atom->awake && atom->island.tower == tower && tower->island.tow;
+    return atom && tower && atom->isTowedBy(*tower) && tower->island.tow;
+}
+
+/// A car stands on the joints of its wheels. If these also pushed it where they touch its sides, they would shake it.
+bool isRiddenBy(const SimBodyAtom* wheel, const SimBodyAtom* car) {
+    return car && car->ridesOnTowed() && isTowedBy(wheel, car);
 }
 
 }  // namespace
@@ -217,6 +222,8 @@ void SimContactCallbackPatch::moveHold(int atom, const PhPose& change, DynShift 
 }
 
 void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
+    if (isRiddenBy(manager->getAtom0(), manager->getAtom1())) return;
+    if (isRiddenBy(manager->getAtom1(), manager->getAtom0())) return;
     for (PersistentPatch& patch : patches) {
         patch.idle = patch.groupCount == 0;
         if (!patch.idle) buildPatchRows(context, patch);

@@ -446,10 +446,10 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesOverTheGroundDrawsItsTrailersAtItsSp
 TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsTouchItsSides) {
     door.gameObject.DeactivateComponents();
     AddGround();
-    for (const bool hasChildren : {false, true}) {
-        SCOPED_TRACE(hasChildren);
-        const Thing car = Add<BoxCollider>("Car", {0, hasChildren ? 1 : 0.55f, 0}, Motion::kDynamic);
-        car.transform.SetLocalScale({1.8f, hasChildren ? 0.8f : 1.2f, 4});
+    for (const auto& [height, hasChildren] : {std::pair{0.55f, false}, {1.0f, true}, {1.0f, false}}) {
+        SCOPED_TRACE(testing::Message() << height << hasChildren);
+        const Thing car = Add<BoxCollider>("Car", {0, height, 0}, Motion::kDynamic);
+        car.transform.SetLocalScale({1.8f, height < 1 ? 1.2f : 0.8f, 4});
         car.body->SetMass(1000);
         std::vector<Thing> parts{car};
         const auto hang = [&](const Thing& part, const Thing& bearer, float size, const Vector3f& axis) {
@@ -474,6 +474,7 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsT
         engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
         engine.RunFrames(200, 0.02);
         EXPECT_LT(Magnitude(car.transform.GetPosition() - start - Vector3f(0, 0, 20)), 2);
+        EXPECT_NEAR(car.transform.GetPosition().y, start.y, 0.3f);
         engine.steps = {};
         for (const Thing& part : parts) part.gameObject.DeactivateComponents();
     }
