@@ -20,14 +20,6 @@ std::string TrimBlanks(const std::string& text) {
     return start == std::string::npos ? std::string() : text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
 }
 
-std::string Unescape(const std::string& text) {
-    int length = 0;
-    char* plain = curl_easy_unescape(nullptr, text.c_str(), static_cast<int>(text.size()), &length);
-    std::string result(plain ? plain : "", length);
-    curl_free(plain);
-    return result;
-}
-
 /// What stands between "://" and the path.
 std::string_view FindAuthority(std::string_view url) {
     constexpr std::string_view kAfterScheme = "://";
@@ -38,6 +30,14 @@ std::string_view FindAuthority(std::string_view url) {
 
 }  // namespace
 
+std::string UnescapeURL(const std::string& text) {
+    int length = 0;
+    char* plain = curl_easy_unescape(nullptr, text.c_str(), static_cast<int>(text.size()), &length);
+    std::string result(plain ? plain : "", length);
+    curl_free(plain);
+    return result;
+}
+
 URLWithCredentials SplitOffCredentials(std::string_view url) {
     const std::string_view authority = FindAuthority(url);
     const size_t start = authority.data() - url.data();
@@ -47,7 +47,7 @@ URLWithCredentials SplitOffCredentials(std::string_view url) {
     const std::string_view credentials = authority.substr(0, at);
     const std::string_view user = credentials.substr(0, credentials.find(':'));
     const std::string_view password = credentials.substr(std::min(user.size() + 1, credentials.size()));
-    return {std::string(url).erase(start, at + 1), Unescape(std::string(user)), Unescape(std::string(password))};
+    return {std::string(url).erase(start, at + 1), UnescapeURL(std::string(user)), UnescapeURL(std::string(password))};
 }
 
 std::string EscapeURL(std::string url) {
@@ -69,10 +69,12 @@ std::string GetHost(const std::string& url) {
     return ToLowerString(FindAuthority(url));
 }
 
-std::string ResolveURL(const std::string& base, const std::string& writtenLink) {
+std::string ResolveURL(const std::string& address, const std::string& writtenLink) {
     const std::string link = TrimBlanks(writtenLink);
-    // libcurl would take these for the page's folder.
-    if (!base.empty() && (link.empty() || link.starts_with('#'))) return base.substr(0, base.find('#')) + link;
+    // libcurl would go on from the place in the page.
+    const std::string base = address.substr(0, address.find('#'));
+    // It would take these for the page's folder.
+    if (!base.empty() && (link.empty() || link.starts_with('#'))) return base + link;
 
     const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
     if (!base.empty()) curl_url_set(url.get(), CURLUPART_URL, base.c_str(), 0);

@@ -19,6 +19,9 @@ URLWithCredentials SplitOffCredentials(std::string_view url);
 /// in a folder such as "C#".
 std::string EscapeURL(std::string url);
 
+/// Puts letters in the place of codes such as "%2F".
+std::string UnescapeURL(const std::string& text);
+
 /// With its port; empty for a file.
 std::string GetHost(const std::string& url);
 

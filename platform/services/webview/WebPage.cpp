@@ -600,6 +600,20 @@ void LayOutCells(litehtml::document& document, const std::vector<CellPicture>& p
     if (!pictures.empty()) document.render(pageWidth);
 }
 
+/// An empty element, such as an `<a name=...>` before a heading, may have no place of its own. Then it is that of what
+/// follows it.
+int FindTop(const litehtml::element::ptr& element) {
+    const litehtml::element::ptr parent = element->parent();
+    const int count = parent ? static_cast<int>(parent->get_children_count()) : 0;
+    bool isReached = false;
+    for (int i = 0; i < count; ++i) {
+        const litehtml::element::ptr child = parent->get_child(i);
+        isReached |= child == element;
+        if (isReached && !child->is_white_space() && !child->get_placement().empty()) return child->get_placement().y;
+    }
+    return element->get_placement().y;
+}
+
 }  // namespace
 
 std::string MakeErrorPage(std::string_view description) {
@@ -735,9 +749,10 @@ void WebPage::GoTo(const std::string& anchor) {
 void WebPage::ScrollToAnchor() {
     for (const std::string attribute : {"id", "name"}) {
         for (const auto& element : m_Layout->document->root()->select_all("[" + attribute + "]")) {
-            if (m_Anchor == element->get_attr(attribute.c_str(), "")) return ScrollTo(element->get_placement().y);
+            if (m_Anchor == element->get_attr(attribute.c_str(), "")) return ScrollTo(FindTop(element));
         }
     }
+    if (EqualsIgnoreCase(m_Anchor, "top")) ScrollTo(0);
 }
 
 std::string WebPage::FindLink(Vector2f point) {

@@ -20,7 +20,7 @@ size_t FindAnchor(const std::string& url) {
 }
 
 std::string GetAnchor(const std::string& url) {
-    return url.substr(std::min(FindAnchor(url) + 1, url.size()));
+    return UnescapeURL(url.substr(std::min(FindAnchor(url) + 1, url.size())));
 }
 
 }  // namespace

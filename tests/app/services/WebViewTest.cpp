@@ -379,7 +379,8 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     std::atomic<int> requests = 0, rings = 0;
     const TestServer server([&](TestServer::Client& client) {
         const std::string request = client.ReadRequest();
-        if (request.starts_with("GET /green.png")) return client.Respond(MakeGreenDot());
+        if (request.starts_with("GET /green.png") || request.starts_with("GET /page?green"))
+            return client.Respond(MakeGreenDot());
         if (request.starts_with("GET /old/"))
             return client.Respond("<meta http-equiv=\"refresh\" content=\"0; URL='../page'\">");
         if (request.starts_with("GET /moved")) return client.Respond("", "302 Found", "Location: /page\r\n");
@@ -388,7 +389,7 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
         ++requests;
         client.Respond(R"(<body style='margin: 0'><a style='display: block; height: 50px' href=#low>Down</a>
             <div style='height: 900px; background: linear-gradient(#f008, #f008), url(green.png) 200px 400px'></div><h1 id=low name=deep style='background: blue'>Low</h1>
-            <a style='display: block; height: 900px' href=green.png>See</a>)");
+            <a style='display: block; height: 900px' href='?green'>See</a>)");
     });
     // Pages may send the reader on, but not for ever.
     m_Controller.Load(server.GetURL("/ring"));
@@ -397,7 +398,7 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     WaitForPage();
     EXPECT_THAT(GetShownColor(100, 100), IsNearColor(136, 119, 0)) << "tiled and tinted";
     for (const bool isNew : {false, true}) {
-        isNew ? m_Controller.Load(server.GetURL("/moved#deep")) : m_App.Tap({160, 480 - 40});
+        isNew ? m_Controller.Load(server.GetURL("/moved#d%65ep")) : m_App.Tap({160, 480 - 40});
         WaitForPage();
         EXPECT_THAT(GetShownColor(300, 20), IsNearColor(0, 0, 255)) << isNew;
         EXPECT_EQ(requests, isNew ? 2 : 1);
@@ -416,6 +417,17 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     WaitForPage();
     EXPECT_THAT(GetShownColor(0, 16), IsNearColor(0, 255, 0));
     EXPECT_THAT(GetShownColor(160, 200), IsNearColor(255, 255, 255));
+
+    // An empty element stands where the next one does, and "top" needs none.
+    for (const char* place : {"<a name=low></a>\n<h1 ", "<p><a name=low></a></p><h1 ", "<h1 id=low "}) {
+        WebPage page(std::string("<body style='margin: 0'><div style='height: 900px; background: red'></div>") + place +
+                         "style='margin: 0; background: blue'>Low</h1><p style='height: 900px'>",
+                     "");
+        page.GoTo("low");
+        EXPECT_THAT(page.GetPicture({320, 100}, 1).GetPixels()[320 * 30 - 1], IsNearColor(0, 0, 255)) << place;
+        page.GoTo("Top");
+        EXPECT_THAT(page.GetPicture({320, 100}, 1).GetPixels()[320 * 30 - 1], IsNearColor(255, 0, 0)) << place;
+    }
 
     // Late pictures must not take a reader who has scrolled on back to the place.
     WebPage page("<div style='height: 900px; background: red'></div><p id=low style='height: 900px'>", "");
