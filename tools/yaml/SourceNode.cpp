@@ -70,7 +70,13 @@ SourceNode SourceNode::Load(const std::string& file) {
 SourceNode SourceNode::Parse(const std::string& text, const std::string& file) {
     CheckEncoding(text, file);
     try {
-        return {YAML::Load(text), file, 1};
+        const std::vector<YAML::Node> documents = YAML::LoadAll(text);
+        for (size_t i = 1; i < documents.size(); ++i) {
+            if (documents[i].IsNull()) continue;
+            throw SourceError(Format("%s:%d: what follows a line '---' would be left out; remove that line",
+                                     file.c_str(), documents[i].Mark().line + 1));
+        }
+        return {documents.empty() ? YAML::Node() : documents.front(), file, 1};
     } catch (const YAML::Exception& error) {
         throw SourceError(Format("%s:%d: %s", file.c_str(), error.mark.line + 1, error.msg.c_str()));
     }
