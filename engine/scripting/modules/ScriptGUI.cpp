@@ -14,6 +14,9 @@ namespace {
 /// The one built-in skin.
 constexpr int32_t kGameSkin = 0;
 
+/// Stands for the owner of the windows' own frames.
+constexpr InstanceID kNoScript = 0;
+
 /// Released with the assemblies, never by the exit of the process: the runtime may be gone by then.
 ScriptIDList* gWindowsIDList = nullptr;
 
@@ -40,6 +43,8 @@ public:
         mono_runtime_invoke(method, instance, const_cast<void**>(arguments.begin()), &m_Exception);
         RestoreStackEnd();
     }
+
+    bool HasFailed() const { return m_Exception; }
 
     /// True if the event was used.
     bool End(bool runLayout, bool doWindows) {
@@ -71,12 +76,16 @@ class Host final : public GUIScriptHost {
 
         GUIFrame frame(event, script.GetInstanceID(), useLayout, script.GetIDList().GetManagedObject());
         frame.Run(script.FindMethod(ScriptMethod::kOnGUI), script.GetInstance());
-        return frame.End(useLayout, endWithWindows);
+        const bool hasFailed = frame.HasFailed();
+        const bool wasUsed = frame.End(useLayout, endWithWindows);
+        // The windows are those of all scripts.
+        if (hasFailed && endWithWindows) GUIFrame(event, kNoScript, false, GetInGameWindowsIDList()).End(false, true);
+        return wasUsed;
     }
 
     bool DoWindows(const InputEvent& event) override {
         MonoObject* idList = GetInGameWindowsIDList();
-        int32_t owner = 0;
+        int32_t owner = kNoScript;
         GUIFrame frame(event, owner, true, idList);
         frame.Run(GetCommonClasses().beginWindows, nullptr, {idList, &owner});
         return frame.End(false, false);

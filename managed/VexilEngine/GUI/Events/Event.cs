@@ -31,7 +31,11 @@ namespace VexilEngine
         }
 
         /// <summary>In the coordinates of the innermost group, with y down.</summary>
-        public Vector2 mousePosition => m_MousePosition;
+        public Vector2 mousePosition
+        {
+            get => m_MousePosition;
+            internal set => m_MousePosition = value;
+        }
 
         public Vector2 delta => m_Delta;
 

@@ -36,6 +36,14 @@ namespace VexilEngine
 
         public static void Pop() => Pop(Event.current, Event.current.type);
 
+        /// <summary>Drops all rectangles and the matrix, which an exception may have left behind.</summary>
+        public static void Restart()
+        {
+            Event.current.mousePosition = GetAbsoluteMousePosition();
+            EndThroughException();
+            Begin(Event.current, Event.current.type);
+        }
+
         public static void SetMatrix(Matrix4x4 matrix) =>
             INTERNAL_CALL_SetMatrix(Event.current, Event.current.type, ref matrix);
 

@@ -1,3 +1,6 @@
+using System;
+using System.Runtime.ExceptionServices;
+
 namespace VexilEngine
 {
     // A script only declares its windows. The engine runs them as one layer: BeginWindows gives an input event to the
@@ -10,6 +13,9 @@ namespace VexilEngine
 
         /// <summary>The window under the mouse, until all that it may cover is drawn.</summary>
         private static WindowRecord coveringWindow;
+
+        /// <summary>The first exception out of a window's function while they are all laid out or drawn.</summary>
+        private static ExceptionDispatchInfo windowFailure;
 
         internal static int focusedWindow { get; private set; } = NoWindow;
 
@@ -135,6 +141,7 @@ namespace VexilEngine
                 LayOutWindows(idList);
             else if (isRepaint)
                 DrawWindows(idList);
+            ThrowWindowFailure();
         }
 
         private static WindowRecord ChooseTargetWindow()
@@ -183,7 +190,7 @@ namespace VexilEngine
                 GUILayoutOption[] size = { GUILayout.Width(window.rect.width), GUILayout.Height(window.rect.height) };
                 GUILayoutUtility.BeginWindow(window, window.forceRect ? size : null);
                 window.ApplySavedGUIState();
-                window.Do(idList);
+                RunWindow(window, idList);
                 GUILayoutUtility.Layout();
             }
         }
@@ -200,9 +207,32 @@ namespace VexilEngine
                     window.style.Draw(window.rect, window.title, hovered, false, focusedWindow == window.id, false);
                 if (hovered)
                     GUIUtility.mouseUsed = true;
-                window.Do(idList);
+                RunWindow(window, idList);
             }
             coveringWindow = null;
+        }
+
+        /// <summary>An exception ends only this window. It is thrown again once the others are through.</summary>
+        private static void RunWindow(WindowRecord window, IDList idList)
+        {
+            try
+            {
+                window.Do(idList);
+            }
+            catch (Exception exception)
+            {
+                GUIClip.Restart();
+                ForgetOpenScrollViews();
+                if (!(exception is ExitGUIException))
+                    windowFailure = windowFailure ?? ExceptionDispatchInfo.Capture(exception);
+            }
+        }
+
+        private static void ThrowWindowFailure()
+        {
+            ExceptionDispatchInfo failure = windowFailure;
+            windowFailure = null;
+            failure?.Throw();
         }
     }
 }

@@ -182,6 +182,36 @@ public class DispatchTests : GUITest
         CheckNotes("window");
     }
 
+    public IEnumerator AFailureInAScriptOrInAWindowHidesNoOtherWindow()
+    {
+        const int windows = 3;
+        int faulty = 0;
+        enabled = false;
+        for (int i = 0; i < windows; i++)
+        {
+            int window = i;
+            Spawn<GUIScript>().gui = () =>
+            {
+                GUI.Window(window, new Rect(100 * window, 0, 50, 50), id =>
+                {
+                    if (IsRepaint)
+                        Note(GUIUtility.GUIToScreenPoint(Vector2.zero).x);
+                    GUI.BeginGroup(new Rect(10, 10, 20, 20));
+                    FailIf(faulty == windows + id);
+                    GUI.EndGroup();
+                }, "");
+                FailIf(faulty == window);
+            };
+        }
+        for (; faulty < 2 * windows; faulty++)
+        {
+            ExpectLog("InvalidOperationException: expected");  // In the layout,
+            ExpectLog("InvalidOperationException: expected");  // and in the repaint.
+            yield return Frame();
+            CheckNotes("200 100 0");
+        }
+    }
+
     public IEnumerator AnExceptionLeavesNothingOpen()
     {
         ExpectLog("InvalidOperationException: expected");
@@ -247,6 +277,12 @@ public class DispatchTests : GUITest
         }
         // The view keeps 15 of its 50 pixels for a scrollbar.
         CheckNotes("0@0 1@85 2@185 0@185");
+    }
+
+    private static void FailIf(bool faulty)
+    {
+        if (faulty)
+            throw new InvalidOperationException("expected");
     }
 
     private static void ThrowOnRepaint()
