@@ -44,11 +44,13 @@ bool HasSimulatedBodyBelow(const Transform& transform) {
 
 /// A body is moved by physics, so that a catapult throws what lies in it, and a bat hits the ball. That takes time,
 /// which stands still while the game is paused, and does not know of parents. What is sent elsewhere at once is just
-/// put there: on its way, it would fling its load off at hundreds of metres per second.
+/// put there: on its way, it would fling its load off at hundreds of metres per second. So is what comes late after a
+/// long frame, in which physics has moved it too far.
 void MoveTo(Transform& platform, const Vector3f& localPosition, const Quaternionf& localRotation, bool atOnce) {
     auto* body = platform.FindComponent<Rigidbody>();
-    if (body && !atOnce && !platform.GetParent() && GetTimeManager().GetDeltaTime() > 0 &&
-        !HasSimulatedBodyBelow(platform)) {
+    const float frameSeconds = GetTimeManager().GetDeltaTime();
+    const bool isMoved = body && !atOnce && frameSeconds > 0 && frameSeconds < kGlideSeconds;
+    if (isMoved && !platform.GetParent() && !HasSimulatedBodyBelow(platform)) {
         body->MovePosition(localPosition);
         body->MoveRotation(localRotation);
     } else {

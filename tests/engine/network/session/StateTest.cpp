@@ -1102,6 +1102,18 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
         EXPECT_NEAR(Magnitude(balloon.GetPosition() - place - Vector3f(0, 9, 10)), 0, 0.01f);
     }
 
+    // A long frame does not toss the load of a lift that sinks.
+    for (int frame = 0; frame < 40; ++frame) {
+        const int rounds = frame == 20 ? 4 : 1;
+        for (int round = 0; round < rounds; ++round) {
+            send(makeStates(place -= Vector3f(0, kWay, 0)));
+            network.clock.Run(67);
+        }
+        engine.RunFrames(1, 0.067 * rounds);
+        for (const Transform* crate : crates) EXPECT_LT(crate->GetPosition().y, place.y + 2.2f) << frame;
+    }
+    Run(1000);
+
     // What is sent far up while it moves leaves its load behind, also if a frame takes long.
     for (const Vector3f& way : {Vector3f(0, kWay, 0), Vector3f(0, kWay, 0), Vector3f(0, 50, 0)}) {
         send(makeStates(place += way));
