@@ -39,6 +39,7 @@ constexpr const char* kDefaultStyles = R"(
     p, pre, ul, ol, dl, blockquote { margin-top: 1em; margin-bottom: 1em }
     h1, h2, h3, h4, h5, h6 { margin-top: 0.7em; margin-bottom: 0.7em }
     h1 { font-size: 2em } h2 { font-size: 1.5em } h3 { font-size: 1.17em } small { font-size: 0.83em }
+    big { font-size: 1.2em }
     center, th, caption { text-align: center }
     pre { white-space: pre }
     a[href] { color: #0000ee; text-decoration: underline }
@@ -57,8 +58,9 @@ constexpr const char* kDefaultStyles = R"(
     ol[type=a] { list-style-type: lower-alpha } ol[type=i] { list-style-type: lower-roman }
     table { display: table; border-spacing: 2px } caption { display: table-caption }
     center > table, [align=center] > table, table[align=center] { margin-left: auto; margin-right: auto }
-    thead, tbody, tfoot { display: table-row-group } tr { display: table-row }
-    td, th { display: table-cell; padding: 1px; vertical-align: middle }
+    thead, tbody, tfoot { display: table-row-group } tr { display: table-row; vertical-align: middle }
+    tr[valign=top] { vertical-align: top } tr[valign=bottom] { vertical-align: bottom }
+    td, th { display: table-cell; padding: 1px; vertical-align: inherit }
     table[border], table[border] td, table[border] th { border: 1px solid #999 }
     table[border="0"], table[border="0"] td, table[border="0"] th { border: none }
 )";

@@ -162,6 +162,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"a<br><br>b", "a<br>&nbsp;<br>b"},
         {"a<br><ul><li>b</ul>", "a<ul><li>b</ul>"},
         {"<div>a</div><br><p>b", "<div>a</div>&nbsp;<p>b"},
+        {"<table><tr valign=top><td>a<td>b<br>b</table><big>c</big>",
+         "<table><tr><td style='vertical-align: top'>a<td>b<br>b</table><b style='font-size: 1.2em'>c</b>"},
         {"a<mark>b</mark>", "a<b style='background: #ffff00'>b</b>"},
         {"<details><summary>a</summary>b</details><dialog>c</dialog><dialog open>d</dialog>",
          "<div><div>a</div>b</div><div>d</div>"},
