@@ -76,8 +76,8 @@ public:
     /// and so must not push it either: a car would be driven ever faster by the wheels that touch its sides.
     void findTowed();
     bool isTowedBy(const SimBodyAtom& other) const { return awake && island.tower == &other; }
-    /// For a tower that stands on what it tows, as a car may on its steered wheels. Its joints must feel its weight. So
-    /// until the solver is done, it has the velocity at which a script puts it farther.
+    /// For a tower that stands on what it tows, as a car does on its wheels. Its joints must feel its weight. So until
+    /// the solver is done, it has the velocity at which a script puts it farther.
     void rideOnTowed();
     bool ridesOnTowed() const { return island.tow && island.tow->isRidden; }
     void endRide(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);

@@ -60,7 +60,7 @@ bool isHeldUp(const SimBodyAtom& atom, const PhVec3& direction, int mostPushed =
 /// What bears a tower. A wall beside it does not.
 struct Support {
     bool hasFooting = false;
-    bool touchesTowed = false;  ///< And may stand on that.
+    bool touchesMovable = false;  ///< What it tows, and may stand on, or a crate that it must push at its speed.
 };
 
 Support findSupport(const SimBodyAtom& atom) {
@@ -72,12 +72,9 @@ Support findSupport(const SimBodyAtom& atom) {
         if (support.hasFooting || !manager.responds()) return;
         const bool isFirst = manager.getAtom0() == &atom;
         const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
-        if (other && other->isTowedBy(atom)) {
-            support.touchesTowed = true;
-            return;
-        }
         const float along = dot(manager.getCallback().getDeepest().normal, up);
-        support.hasFooting = (isFirst ? along : -along) > kSteepest;
+        support.hasFooting = (isFirst ? along : -along) > kSteepest && !(other && other->isTowedBy(atom));
+        support.touchesMovable |= other && other->inverseMass.mass != 0;
     });
     return support;
 }
@@ -99,7 +96,7 @@ void findTowed(SimBodyAtom& root) {
         countDown(atom->stepsStanding);
         const Support support = findSupport(*atom);
         if (support.hasFooting) atom->stepsStanding = kStepsStanding;
-        if (atom->stepsStanding == 0 && support.touchesTowed) {
+        if (atom->stepsStanding == 0 && support.touchesMovable) {
             atom->rideOnTowed();
         } else if (atom->stepsHeldUp > 0 || atom->stepsStanding == 0) {
             atom->island.tow = nullptr;

@@ -480,32 +480,45 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsT
     }
 }
 
-TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallStaysOnItsWheels) {
+TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallOrACrateThereStaysOnItsWheels) {
     door.gameObject.DeactivateComponents();
     AddGround();
-    Add<BoxCollider>("Wall", {0, 2, 4}, Motion::kStatic).transform.SetLocalScale({20, 4, 1});
-    const Thing car = Add<BoxCollider>("Car", {0, 1, 0}, Motion::kDynamic);
-    car.transform.SetLocalScale({1.6f, 0.8f, 4});
-    car.body->SetMass(1000);
-    const auto hang = [](const Thing& part, const Thing& bearer, const Vector3f& size, const Vector3f& anchor) {
-        part.transform.SetLocalScale(size);
-        part.body->SetMass(20);
-        HingeJoint& hinge = *AddComponent<HingeJoint>(part.gameObject);
-        hinge.SetConnectedBody(bearer.body);
-        hinge.SetAnchor(anchor);
-    };
-    for (const float side : {-1.0f, 1.0f}) {
-        for (const float front : {-1.4f, 1.4f}) {
-            hang(Add("Wheel", {side, 0.42f, front}, Motion::kDynamic), car, {0.9f, 0.9f, 0.9f}, {});
+    for (const bool hasCrate : {false, true}) {
+        SCOPED_TRACE(hasCrate);
+        std::vector<Thing> things{Add<BoxCollider>("Wall", {0, 2, hasCrate ? 6.5f : 4}, Motion::kStatic)};
+        things[0].transform.SetLocalScale({20, 4, 1});
+        if (hasCrate) {
+            things.push_back(Add<BoxCollider>("Crate", {0, 0.75f, 4}, Motion::kDynamic));
+            things[1].transform.SetLocalScale({1.5f, 1.5f, 1.5f});
+            things[1].body->SetMass(100);
         }
+        const Thing car = Add<BoxCollider>("Car", {0, 1, 0}, Motion::kDynamic);
+        car.transform.SetLocalScale({1.6f, 0.8f, 4});
+        car.body->SetMass(1000);
+        const auto hang = [&](const Thing& part, const Thing& bearer, const Vector3f& size, const Vector3f& anchor) {
+            part.transform.SetLocalScale(size);
+            part.body->SetMass(20);
+            HingeJoint& hinge = *AddComponent<HingeJoint>(part.gameObject);
+            hinge.SetConnectedBody(bearer.body);
+            hinge.SetAnchor(anchor);
+            things.push_back(part);
+        };
+        for (const float side : {-1.0f, 1.0f}) {
+            for (const float front : {-1.4f, 1.4f}) {
+                hang(Add("Wheel", {side, 0.42f, front}, Motion::kDynamic), car, {0.9f, 0.9f, 0.9f}, {});
+            }
+        }
+        // The load that its crane has put down on it does not bear it.
+        const Thing arm = Add<BoxCollider>("Arm", {0, 2, -1}, Motion::kDynamic);
+        hang(arm, car, {0.2f, 0.2f, 1}, {0, 0, -0.5f});
+        hang(Add<BoxCollider>("Load", {0, 1.65f, -0.5f}, Motion::kDynamic), arm, {0.5f, 0.5f, 0.5f}, {0, 0.7f, 0});
+        engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
+        engine.RunFrames(100, 0.02);
+        EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(0, 1, hasCrate ? 2.5f : 1.5f)), 0.2f);
+        engine.steps = {};
+        things.push_back(car);
+        for (const Thing& thing : things) thing.gameObject.DeactivateComponents();
     }
-    // The load that its crane has put down on it does not bear it.
-    const Thing arm = Add<BoxCollider>("Arm", {0, 2, -1}, Motion::kDynamic);
-    hang(arm, car, {0.2f, 0.2f, 1}, {0, 0, -0.5f});
-    hang(Add<BoxCollider>("Load", {0, 1.65f, -0.5f}, Motion::kDynamic), arm, {0.5f, 0.5f, 0.5f}, {0, 0.7f, 0});
-    engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
-    engine.RunFrames(100, 0.02);
-    EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(0, 1, 1.5f)), 0.2f);
 }
 
 TEST_F(HingeJointTest, ACarThatAScriptReversesStopsWhenItsTrailerStandsBeforeAWallOrACrateThere) {
