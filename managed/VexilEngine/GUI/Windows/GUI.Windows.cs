@@ -222,9 +222,7 @@ namespace VexilEngine
             catch (Exception exception)
             {
                 GUIClip.Restart();
-                ForgetOpenScrollViews();
-                if (!(exception is ExitGUIException))
-                    windowFailure = windowFailure ?? ExceptionDispatchInfo.Capture(exception);
+                windowFailure = windowFailure ?? ExceptionDispatchInfo.Capture(exception);
             }
         }
 

@@ -46,6 +46,26 @@ public class DispatchTests : GUITest
         CheckNotes("button");
     }
 
+    public IEnumerator AWindowHasTheStateOfItsDeclarationAndHoldsTheMouse()
+    {
+        WindowFunction note = id =>
+        {
+            if (IsRepaint)
+                Note($"{GUI.enabled} {GUI.contentColor.g}");
+        };
+        yield return Draw(() =>
+        {
+            GUI.Window(0, new Rect(0, 0, 50, 50), note, "");
+            GUI.enabled = false;
+            GUI.contentColor = Color.red;
+            GUI.Window(1, new Rect(50, 0, 50, 50), note, "");
+        });
+        CheckNotes("False 0 True 1");
+        yield return Press(10, 10);
+        yield return Frame();
+        Check.True(GUIUtility.mouseUsed);
+    }
+
     public IEnumerator EachEventMayRunIntoTheEndOfTheStack()
     {
         yield return Draw(() =>
@@ -195,7 +215,7 @@ public class DispatchTests : GUITest
                 GUI.Window(window, new Rect(100 * window, 0, 50, 50), id =>
                 {
                     if (IsRepaint)
-                        Note(GUIUtility.GUIToScreenPoint(Vector2.zero).x);
+                        Note(Event.current.mousePosition.x);
                     GUI.BeginGroup(new Rect(10, 10, 20, 20));
                     FailIf(faulty == windows + id);
                     GUI.EndGroup();
@@ -208,7 +228,7 @@ public class DispatchTests : GUITest
             ExpectLog("InvalidOperationException: expected");  // In the layout,
             ExpectLog("InvalidOperationException: expected");  // and in the repaint.
             yield return Frame();
-            CheckNotes("200 100 0");
+            CheckNotes("-200 -100 0");
         }
     }
 
