@@ -602,11 +602,12 @@ void LayOutCells(litehtml::document& document, const std::vector<CellPicture>& p
     if (!pictures.empty()) document.render(pageWidth);
 }
 
-/// An empty element, such as an `<a name=...>` before a heading, may have no place of its own. Then it is that of what
-/// follows it.
+/// An empty element, such as an `<a name=...>` before a heading, may have no place of its own, and so seems to be at
+/// the top of its parent. Then it is where the next one is.
 int FindTop(const litehtml::element::ptr& element) {
     const litehtml::element::ptr parent = element->parent();
-    const int count = parent ? static_cast<int>(parent->get_children_count()) : 0;
+    const bool mayLackPlace = parent && element->get_position().y == 0;
+    const int count = mayLackPlace ? static_cast<int>(parent->get_children_count()) : 0;
     bool isReached = false;
     for (int i = 0; i < count; ++i) {
         const litehtml::element::ptr child = parent->get_child(i);
