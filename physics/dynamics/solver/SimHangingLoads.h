@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <utility>
 
@@ -22,6 +23,10 @@ struct SimHangingLoad {
     Float4 products{};     ///< Lane k is for axis k and the next one.
     PhVec3 axle;           ///< The hinge to the heaviest of them that has one.
     float inverseMassAtAxle = kMaxFloat;
+    float axleOffset = 0;  ///< The square of its distance from the body's centre of mass.
+    float heaviest = 0;
+    float others = 0;  ///< The mass of all but the heaviest.
+    PhVec3 fall;       ///< What accelerates the latest of them.
 
     /// `hinge` is the only axis about which the load does not turn along; zero for none.
     void add(float inverseMass, const PhVec3& anchor, const PhVec3& anchorToLoad, const PhVec3& hinge) {
@@ -34,6 +39,7 @@ struct SimHangingLoad {
             if (inverseMass < inverseMassAtAxle) {
                 inverseMassAtAxle = inverseMass;
                 axle = hinge;
+                axleOffset = cross(hinge, anchor).lengthSquared();
             }
         }
         if (isEmpty()) {
@@ -67,6 +73,14 @@ struct SimHangingLoad {
             inertia += share * share / inverse;
             products += share * yzx(share) / inverse;
         }
+    }
+
+    void addMass(const SimBodyAtom& load) {
+        if (load.inverseMass.mass == 0) return;
+        const float loadMass = 1 / load.inverseMass.mass;
+        others += std::min(loadMass, heaviest);
+        heaviest = std::max(loadMass, heaviest);
+        fall = load.acceleration.linear;
     }
 
     bool isEmpty() const { return mass == 0 && !isFixed; }

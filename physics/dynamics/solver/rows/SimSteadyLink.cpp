@@ -1,5 +1,7 @@
 #include "physics/dynamics/solver/rows/SimSteadyLink.h"
 
+#include <algorithm>
+
 #include "physics/dynamics/bodies/SimBodyAtom.h"
 #include "physics/dynamics/solver/SimHangingLoads.h"
 
@@ -13,16 +15,35 @@ void raiseInertia(SimSolverBody& body, float least) {
     }
 }
 
+constexpr float kLeastShare = 0.05f;
+constexpr float kLeastInverse = 1e-20f;
+
+float ownInertia(const SimBodyAtom& atom, const Float4& along) {
+    return sum3(along / maximum(toFloat4(atom.inverseMass.inertia), splat(kLeastInverse)));
+}
+
+/// What the hub hangs on itself must not make its centre of mass any harder to swing about it.
+void raiseMass(const SimSolverSide& hub, const SimHangingLoad& hanging, const SimRowContext& context) {
+    const SimBodyAtom& atom = *hub.atom;
+    const float aboutAxle =
+        ownInertia(atom, toFloat4(hanging.axle) * toFloat4(hanging.axle)) + hanging.inertiaAboutAxle();
+    const float least = kLeastShare * std::min(hanging.others, aboutAxle / std::max(hanging.axleOffset, 1e-12f));
+    float& inverse = hub.body->inverseMass.mass;
+    if (inverse * least <= 1) return;
+    const PhVec3 gain = (atom.acceleration.linear - hanging.fall) * context.step.dt;
+    hub.body->velocity.linear -= toFloat4(gain * ((inverse - 1 / least) / atom.inverseMass.mass));
+    inverse = 1 / least;
+}
+
 void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHubArm& arm,
                const SimRowContext& context) {
-    constexpr float kLeastShare = 0.05f;
-    constexpr float kLeastInverse = 1e-20f;
     // A towed hub is found unmovable.
     if (!hub.isPushed || !hub.body->isMovable) return;
 
     const SimBodyAtom& atom = *hub.atom;
     SimHangingLoad& hanging = context.hangingLoads[*hub.body];
     const float inverseMass = load.isPushed ? load.body->inverseMass.mass : 0;
+    if (load.isPushed) hanging.addMass(*load.atom);
     if (arm.turnsLoad) {
         const PhMat34& frame = atom.getFrame();
         hanging.add(inverseMass, arm.anchor, frame.inverseRotate(arm.anchorToLoad), arm.hinge);
@@ -33,13 +54,16 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
         if (isAlone) return;
     }
 
+    const float ownMassInverse = hub.body->inverseMass.mass;
+    if (hanging.others * kLeastShare * ownMassInverse > 1 && !hanging.axle.isZero()) raiseMass(hub, hanging, context);
+
     PhVec3& inverse = hub.body->inverseMass.inertia;
     Float4 least = hanging.inertia * kLeastShare;
     if (!any(toFloat4(inverse) * least > 1)) return;
     if (!hanging.axle.isZero()) {
         // An axle may lie askew in the body, which must still turn about it as freely as before.
         const Float4 along = toFloat4(hanging.axle) * toFloat4(hanging.axle);
-        const float own = sum3(along / maximum(toFloat4(atom.inverseMass.inertia), splat(kLeastInverse)));
+        const float own = ownInertia(atom, along);
         const float most = (own + hanging.inertiaAboutAxle()) * kLeastShare;
         least = along * least > most ? splat(most) / along : least;
     }

@@ -26,7 +26,7 @@ struct SimHubArm {
 ///
 /// The passes hand on between the others only as much as the hub's own inertia is of theirs. What they leave undone
 /// would come back in the next step, and more of it in each, until the wheel flew apart. So a hub is found no easier to
-/// turn than a small share of what hangs on it.
+/// turn or to move than a small share of what hangs on it.
 void SimSteadyHub(const SimSolverPair& pair, const SimHubArm& arm0, const SimHubArm& arm1,
                   const SimRowContext& context);
 

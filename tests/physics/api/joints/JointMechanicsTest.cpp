@@ -300,6 +300,27 @@ TEST_F(JointTest, ALightHubHoldsWhatIsWeldedToItsOneSide) {
     }
 }
 
+TEST_F(JointTest, ALightArmHoldsSeveralHeavyLoadsAtItsEnd) {
+    constexpr float kDrop = 0.4f;
+    for (const bool isWelded : {false, true}) {
+        PhActor& arm = addBody(kPivot + kAxisX * 1.5f, PhBoxShapeDesc({1.5f, 0.1f, 0.1f}), {});
+        scene->createJoint(describe<PhRevoluteJointDesc>(&arm, nullptr));
+        std::vector<PhActor*> loads;
+        for (int i = 0; i < 4; ++i) {
+            const PhVec3 hook = kAxisX * 3 + kAxisZ * (0.4f * i);
+            loads.push_back(&addBody(kPivot + hook - kAxisY * kDrop, PhBoxShapeDesc(PhVec3(0.15f)), {.mass = 100}));
+            auto& joint = create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(loads.back(), &arm, hook));
+            if (isWelded) joint.setLimits({{0}, {0}});
+        }
+        for (int step = 0; step < 500; ++step) {
+            run(1);
+            ASSERT_LT(loads.back()->getLinearVelocity().length(), 1.3f * std::sqrt(2 * kGravity * (3 + kDrop)));
+        }
+        for (PhActor* load : loads) scene->releaseActor(*load);
+        scene->releaseActor(arm);
+    }
+}
+
 TEST_F(JointTest, AShaftTurnsAsIfAloneInWhatItDoesNotTurn) {
     constexpr float kImpulse = 0.01f;
     constexpr float kInertia = 1.0f / 6;
