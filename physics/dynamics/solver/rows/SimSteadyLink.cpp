@@ -41,8 +41,14 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
     if (!hub.isPushed || !hub.body->isMovable) return;
 
     const SimBodyAtom& atom = *hub.atom;
-    SimHangingLoad& hanging = context.hangingLoads[*hub.body];
     const float inverseMass = load.isPushed ? load.body->inverseMass.mass : 0;
+    if (!arm.turnsLoad && inverseMass > 0) {
+        const DynInverseMass& own = hub.body->inverseMass;
+        const float swing = arm.anchor.lengthSquared() * std::max({own.inertia.x, own.inertia.y, own.inertia.z});
+        if (context.hangingLoads.passOver(*hub.body, (swing + own.mass) / inverseMass * kLeastShare)) return;
+    }
+
+    SimHangingLoad& hanging = context.hangingLoads[*hub.body];
     if (load.isPushed) hanging.addMass(*load.atom);
     if (arm.turnsLoad) {
         const PhMat34& frame = atom.getFrame();
