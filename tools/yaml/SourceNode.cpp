@@ -54,6 +54,16 @@ void CheckEncoding(std::string_view text, const std::string& file) {
     }
 }
 
+/// An alias may stand in the very thing that it names, which then has no end.
+void CheckEnd(const YAML::Node& node, const std::string& file, std::vector<YAML::Node>& around) {
+    if (node.IsScalar() || node.IsNull()) return;
+    if (std::ranges::any_of(around, [&](const YAML::Node& outer) { return outer.is(node); }))
+        throw SourceError(Format("%s:%d: an alias makes this contain itself", file.c_str(), node.Mark().line + 1));
+    around.push_back(node);
+    for (const auto& entry : node) CheckEnd(node.IsSequence() ? entry : entry.second, file, around);
+    around.pop_back();
+}
+
 }  // namespace
 
 struct SourceNode::Scope {
@@ -76,7 +86,10 @@ SourceNode SourceNode::Parse(const std::string& text, const std::string& file) {
             throw SourceError(Format("%s:%d: what follows a line '---' would be left out; remove that line",
                                      file.c_str(), documents[i].Mark().line + 1));
         }
-        return {documents.empty() ? YAML::Node() : documents.front(), file, 1};
+        if (documents.empty()) return {YAML::Node(), file, 1};
+        std::vector<YAML::Node> around;
+        if (text.find('&') != text.npos) CheckEnd(documents.front(), file, around);
+        return {documents.front(), file, 1};
     } catch (const YAML::Exception& error) {
         throw SourceError(Format("%s:%d: %s", file.c_str(), error.mark.line + 1, error.msg.c_str()));
     }

@@ -275,6 +275,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A:\n    Turet:\n\n    at: 1", "Main.yaml:5: 'Turet' is no key"},
         {"A:\ninclude: Nowhere.yaml", "Main.yaml:5: there is no file 'Nowhere.yaml'"},
         {"A:\n---\nobjects: {B: }", "Main.yaml:6: what follows a line '---' would be left out"},
+        {"A: &a {children: {B: *a}}", "Main.yaml:4: an alias makes this contain itself"},
         {"A: {from: Loop}", "all.yaml:1: 'Loop' contains itself"},
         {"A:\n    from: Wall\n    with: {paint: Gilt}", "Main.yaml:6)"},  // Where the template got it.
     };
