@@ -321,6 +321,24 @@ TEST_F(JointTest, ALightArmHoldsSeveralHeavyLoadsAtItsEnd) {
     }
 }
 
+TEST_F(JointTest, APushOnALightArmTurnsItsHeavyLoadsNoFasterThanTheyWeigh) {
+    constexpr float kReach = 3;
+    constexpr float kInertia = 400 * kReach * kReach;
+    scene->setGravity({});
+    PhActor& arm = addBody(kPivot + kAxisX * (kReach / 2), PhBoxShapeDesc({kReach / 2, 0.1f, 0.1f}), {});
+    scene->createJoint(describe<PhRevoluteJointDesc>(&arm, nullptr));
+    for (int i = 0; i < 4; ++i) {
+        const PhVec3 end = kAxisX * kReach + kAxisZ * (0.4f * i);
+        PhActor& load = addBody(kPivot + end, PhBoxShapeDesc(PhVec3(0.15f)), {.mass = 100});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&load, &arm, end)).setLimits({{0}, {0}});
+    }
+    for (int step = 0; step < 0.5f / kDt; ++step) {
+        arm.addForce(arm.getGlobalPose().rotate(kAxisY) * (kInertia / (kReach / 2)));
+        run(1);
+    }
+    EXPECT_NEAR(arm.getAngularVelocity().z, 0.5f, 0.05f);
+}
+
 TEST_F(JointTest, AShaftTurnsAsIfAloneInWhatItDoesNotTurn) {
     constexpr float kImpulse = 0.01f;
     constexpr float kInertia = 1.0f / 6;
