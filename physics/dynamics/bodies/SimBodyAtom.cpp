@@ -18,10 +18,15 @@ float squareOfLimit(float limit) {
 
 // Damping takes its share of the former speed only. Of the whole, it would also take a share of each force, and what is
 // damped strongly would hang in the air. Where it takes all, it leaves the speed at which it bears the force.
-inline PhVec3 advanceVelocity(PhVec3 velocity, const PhVec3& acceleration, float damping, float maxSpeedSquared,
-                              float dt) {
-    const float lostShare = damping * dt;
-    velocity = lostShare < 1 ? velocity * (1 - lostShare) + acceleration * dt : acceleration / damping;
+inline PhVec3 damp(const PhVec3& velocity, float damping, float dt) {
+    return velocity * std::max(1 - damping * dt, 0.0f);
+}
+
+inline PhVec3 gainOf(const PhVec3& acceleration, float damping, float dt) {
+    return damping * dt < 1 ? acceleration * dt : acceleration / damping;
+}
+
+inline PhVec3 withinLimit(const PhVec3& velocity, float maxSpeedSquared) {
     const float speedSquared = velocity.lengthSquared();
     return speedSquared > maxSpeedSquared ? velocity * std::sqrt(maxSpeedSquared / speedSquared) : velocity;
 }
@@ -88,9 +93,20 @@ bool SimBodyAtom::goesOnBy(const PhVec3& shift) const {
 }
 
 void SimBodyAtom::updateVelocity(float dt) {
-    velocity = {advanceVelocity(velocity.linear, acceleration.linear, damping.linear, maxLinearSpeedSquared, dt),
-                advanceVelocity(velocity.angular, acceleration.angular, damping.angular, maxAngularSpeedSquared, dt)};
+    spinBeforeForces = damp(velocity.angular, damping.angular, dt);
+    const PhVec3 linear = damp(velocity.linear, damping.linear, dt) + gainOf(acceleration.linear, damping.linear, dt);
+    const PhVec3 angular = spinBeforeForces + gainOf(acceleration.angular, damping.angular, dt);
+    velocity = {withinLimit(linear, maxLinearSpeedSquared), withinLimit(angular, maxAngularSpeedSquared)};
     if (frozenTurns != 0) stopFrozenTurns();
+}
+
+// The limit is for what comes out in the end. A light hub is given far more by the torque that turns its wheel.
+PhVec3 SimBodyAtom::getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const {
+    PhVec3 gain = frame.inverseRotate(gainOf(acceleration.angular, damping.angular, dt));
+    for (int axis = 0; axis < 3; ++axis) {
+        if (inverseMass.inertia[axis] > 0) gain[axis] *= inverseInertia[axis] / inverseMass.inertia[axis];
+    }
+    return withinLimit(spinBeforeForces + frame.rotate(gain), maxAngularSpeedSquared);
 }
 
 // By what the bearings would do to it, axis by axis; each then holds against the next.

@@ -96,6 +96,8 @@ public:
 
     /// Applies acceleration, damping and the speed limits.
     void updateVelocity(float dt);
+    /// What its angular velocity would then be if the torque had met this inverse inertia.
+    PhVec3 getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const;
 
     /// Advances the pose with the given velocity, which need not be the atom's own. The stamp and the volumes are
     /// touched only if the pose comes out different.
@@ -130,6 +132,7 @@ private:
     PhQuat rotationOver(PhVec3 angularVelocity, float dt) const;
     void stopFrozenTurns();
 
+    PhVec3 spinBeforeForces;
     PhPose pose;
     PhMat34 frame;
     DynVelocity lastMotion;

@@ -104,25 +104,16 @@ public:
     void clear(const SimSolverBody* first) {
         firstBody = first;
         loads.clear();
-        passedOver.clear();
     }
-    SimHangingLoad& operator[](const SimSolverBody& body) { return at(loads, body); }
-
-    /// Whether `body` bears this, besides all that was passed over before. `weight` is 1 for what would just matter.
-    /// Most loads are too light, as in a chain, and cost no more than this.
-    bool passOver(const SimSolverBody& body, float weight) { return (at(passedOver, body) += weight) < 1; }
+    SimHangingLoad& operator[](const SimSolverBody& body) {
+        const auto index = static_cast<size_t>(&body - firstBody);
+        if (index >= loads.size()) loads.resize(index + 1);
+        return loads[index];
+    }
 
 private:
-    template <class T>
-    T& at(LowArray<T>& items, const SimSolverBody& body) const {
-        const auto index = static_cast<size_t>(&body - firstBody);
-        if (index >= items.size()) items.resize(index + 1);
-        return items[index];
-    }
-
     const SimSolverBody* firstBody = nullptr;
     LowArray<SimHangingLoad> loads;
-    LowArray<float> passedOver;
 };
 
 }  // namespace ph

@@ -38,9 +38,8 @@ void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float 
         // Its weight, and whatever else pushes it, stays what it is.
         const float lostShare = (1 - share) * inverse.mass / atom.inverseMass.mass;
         sides[i]->body->velocity.linear -= toFloat4(atom.acceleration.linear * (step.dt * lostShare));
-        sides[i]->body->velocity.angular -= toFloat4(atom.acceleration.angular * (step.dt * lostShare));
         inverse.mass = least;
-        inverse.inertia *= share;
+        sides[i]->setInverseInertia(inverse.inertia * share, step.dt);
     }
     const auto isBearing = [](const SimSolverSide* side) {
         return countsAsHeavier(*side) || side->atom->solvedInverseMass < side->atom->inverseMass.mass;

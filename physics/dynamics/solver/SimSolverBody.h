@@ -28,9 +28,10 @@ struct SimSolverBody {
     float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.
     float fallPerSize = 0;       ///< How far it falls in a step from rest, for each unit of its size.
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
-    uint32_t load = 0;   ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
-    PhVec3 givenBack{};  ///< The speed that it got from there.
-    PhVec3 hinge{};      ///< The only axis about which it can turn, if it hangs on something that it cannot move.
+    uint32_t load = 0;     ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
+    PhVec3 givenBack{};    ///< The speed that it got from there.
+    PhVec3 hinge{};        ///< The only axis about which it can turn, if it hangs on something that it cannot move.
+    float lightLoads = 0;  ///< What hangs on it and is too light to matter; 1 for what would just do so.
 };
 
 /// One side of a constraint, as its rows see it.
@@ -38,6 +39,9 @@ struct SimSolverSide {
     SimSolverBody* body;
     const SimBodyAtom* atom;  ///< Null for the static world.
     bool isPushed;            ///< False when the body is not movable, or when it dominates the other.
+
+    /// Changes how easily the body turns in this step, but not what a torque does to it.
+    void setInverseInertia(const PhVec3& value, float dt) const;
 };
 
 /// The two sides of a constraint. A positive impulse pushes side 0 along a row's direction and side 1 against it.

@@ -8,11 +8,10 @@
 namespace ph {
 namespace {
 
-void raiseInertia(SimSolverBody& body, float least) {
-    PhVec3& inverse = body.inverseMass.inertia;
-    for (int axis = 0; axis < 3; ++axis) {
-        if (inverse[axis] * least > 1) inverse[axis] = 1 / least;
-    }
+void countAsHarderToTurn(const SimSolverSide& side, const Float4& least, float dt) {
+    const Float4 inverse = toFloat4(side.body->inverseMass.inertia);
+    const Int4 isTooLight = inverse * least > 1;
+    if (any(isTooLight)) side.setInverseInertia(toVec3(isTooLight ? 1 / least : inverse), dt);
 }
 
 constexpr float kLeastShare = 0.05f;
@@ -35,19 +34,26 @@ void raiseMass(const SimSolverSide& hub, const SimHangingLoad& hanging, const Si
     inverse = 1 / least;
 }
 
+float inverseMassOf(const SimSolverSide& side) {
+    return side.isPushed ? side.body->inverseMass.mass : 0;
+}
+
+/// Most loads are too light to matter, as in a chain, and cost no more than this.
+bool isHub(const SimSolverSide& side, const SimSolverSide& load, const SimHubArm& arm) {
+    // A towed hub is found unmovable.
+    if (!side.isPushed || !side.body->isMovable) return false;
+    const float inverseMass = inverseMassOf(load);
+    if (arm.turnsLoad || inverseMass == 0) return true;
+    const auto& [mass, inertia] = side.body->inverseMass;
+    const float swing = arm.anchor.lengthSquared() * std::max({inertia.x, inertia.y, inertia.z});
+    side.body->lightLoads += (swing + mass) / inverseMass * kLeastShare;
+    return side.body->lightLoads >= 1;
+}
+
 void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHubArm& arm,
                const SimRowContext& context) {
-    // A towed hub is found unmovable.
-    if (!hub.isPushed || !hub.body->isMovable) return;
-
     const SimBodyAtom& atom = *hub.atom;
-    const float inverseMass = load.isPushed ? load.body->inverseMass.mass : 0;
-    if (!arm.turnsLoad && inverseMass > 0) {
-        const DynInverseMass& own = hub.body->inverseMass;
-        const float swing = arm.anchor.lengthSquared() * std::max({own.inertia.x, own.inertia.y, own.inertia.z});
-        if (context.hangingLoads.passOver(*hub.body, (swing + own.mass) / inverseMass * kLeastShare)) return;
-    }
-
+    const float inverseMass = inverseMassOf(load);
     SimHangingLoad& hanging = context.hangingLoads[*hub.body];
     if (load.isPushed) hanging.addMass(*load.atom);
     if (arm.turnsLoad) {
@@ -63,9 +69,8 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
     const float ownMassInverse = hub.body->inverseMass.mass;
     if (hanging.others * kLeastShare * ownMassInverse > 1 && !hanging.axle.isZero()) raiseMass(hub, hanging, context);
 
-    PhVec3& inverse = hub.body->inverseMass.inertia;
     Float4 least = hanging.inertia * kLeastShare;
-    if (!any(toFloat4(inverse) * least > 1)) return;
+    if (!any(toFloat4(hub.body->inverseMass.inertia) * least > 1)) return;
     if (!hanging.axle.isZero()) {
         // An axle may lie askew in the body, which must still turn about it as freely as before.
         const Float4 along = toFloat4(hanging.axle) * toFloat4(hanging.axle);
@@ -73,17 +78,7 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
         const float most = (own + hanging.inertiaAboutAxle()) * kLeastShare;
         least = along * least > most ? splat(most) / along : least;
     }
-    const Int4 isTooLight = toFloat4(inverse) * least > 1;
-
-    const PhVec3 gain = atom.getFrame().inverseRotate(atom.acceleration.angular) * context.step.dt;
-    PhVec3 lost;
-    for (int axis = 0; axis < 3; ++axis) {
-        if (!isTooLight[axis]) continue;
-        lost[axis] = gain[axis] * (inverse[axis] - 1 / least[axis]) / atom.inverseMass.inertia[axis];
-        inverse[axis] = 1 / least[axis];
-    }
-    // Whatever turns the wheel by a torque does so as before.
-    hub.body->velocity.angular -= toFloat4(atom.getFrame().rotate(lost));
+    countAsHarderToTurn(hub, least, context.step.dt);
 }
 
 }  // namespace
@@ -92,14 +87,14 @@ void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& 
                    const SimStepSettings& step) {
     constexpr float kAnchorsOfALink = 2;
     const PhVec3 pull = lastImpulse * (kAnchorsOfALink * step.forceScale * step.dt);
-    raiseInertia(*pair.side0.body, dot(arm0, pull));
-    raiseInertia(*pair.side1.body, -dot(arm1, pull));
+    countAsHarderToTurn(pair.side0, splat(dot(arm0, pull)), step.dt);
+    countAsHarderToTurn(pair.side1, splat(-dot(arm1, pull)), step.dt);
 }
 
 void SimSteadyHub(const SimSolverPair& pair, const SimHubArm& arm0, const SimHubArm& arm1,
                   const SimRowContext& context) {
-    steadyHub(pair.side0, pair.side1, arm0, context);
-    steadyHub(pair.side1, pair.side0, arm1, context);
+    if (isHub(pair.side0, pair.side1, arm0)) steadyHub(pair.side0, pair.side1, arm0, context);
+    if (isHub(pair.side1, pair.side0, arm1)) steadyHub(pair.side1, pair.side0, arm1, context);
 }
 
 }  // namespace ph

@@ -339,6 +339,26 @@ TEST_F(JointTest, APushOnALightArmTurnsItsHeavyLoadsNoFasterThanTheyWeigh) {
     EXPECT_NEAR(arm.getAngularVelocity().z, 0.5f, 0.05f);
 }
 
+TEST_F(JointTest, ATorqueOnASlimPostTurnsItsGateAsFastAsThatWeighs) {
+    constexpr float kWidth = 1;
+    for (const float mass : {0.5f, 30.0f}) {
+        PhActor& post = addBody(kPivot, PhBoxShapeDesc({0.02f, 0.7f, 0.02f}), {});
+        scene->createJoint(describe<PhRevoluteJointDesc>(&post, nullptr, {}, kAxisY));
+        const PhVec3 clamp = kAxisY * -0.5f;
+        PhActor& gate =
+            addBody(kPivot + clamp + kAxisX * (kWidth / 2), PhBoxShapeDesc({kWidth / 2, 0.1f, 0.01f}), {.mass = mass});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&gate, &post, clamp)).setLimits({{0}, {0}});
+        for (int step = 0; step < 1 / kDt; ++step) {
+            post.addTorque(kAxisY * (mass * kWidth * kWidth / 3));
+            run(1);
+        }
+        for (PhActor* part : {&gate, &post}) {
+            EXPECT_NEAR(part->getAngularVelocity().y, 1, 0.1f) << mass;
+            scene->releaseActor(*part);
+        }
+    }
+}
+
 TEST_F(JointTest, AShaftTurnsAsIfAloneInWhatItDoesNotTurn) {
     constexpr float kImpulse = 0.01f;
     constexpr float kInertia = 1.0f / 6;

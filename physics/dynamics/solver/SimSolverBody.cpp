@@ -1,0 +1,16 @@
+#include "physics/dynamics/solver/SimSolverBody.h"
+
+#include <utility>
+
+#include "physics/dynamics/bodies/SimBodyAtom.h"
+
+namespace ph {
+
+void SimSolverSide::setInverseInertia(const PhVec3& value, float dt) const {
+    const PhVec3 former = std::exchange(body->inverseMass.inertia, value);
+    if (atom->acceleration.angular.isZero()) return;
+    body->velocity.angular +=
+        toFloat4(atom->getSpinIfHarderToTurn(value, dt) - atom->getSpinIfHarderToTurn(former, dt));
+}
+
+}  // namespace ph
