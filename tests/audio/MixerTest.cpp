@@ -74,6 +74,7 @@ TEST_F(MixerTest, HowTheOutputIsCutIntoBlocksMakesNoDifference) {
             channel.setFrequency(61234);
             mix(20);
             channel.setPosition(100, kTimeFrames);
+            channel.setEnd(system.getDSPClock() + 30000);
         };
         start();
         const Signal whole = mix(50000);

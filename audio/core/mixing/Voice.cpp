@@ -230,7 +230,8 @@ void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gain
 }
 
 void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch) {
-    if (m_EndClock <= clock) return stop();
+    // What still sounds at its end fades out first.
+    if (m_EndClock <= clock && m_Gains == Gains{}) return stop();
     const bool isSettled = isLeaving() && !m_IsFresh;
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     const uint64_t step = isSettled ? m_Step : (m_Step = getStep(format.rate));

@@ -180,7 +180,7 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     source.Deactivate(DeactivateOperation::kLevelLoad);
     EXPECT_THAT(Listen(), Each(0.25f));
     stored.DeactivateComponents();
-    EXPECT_LT(FindEnd(Listen()), kFade);
+    EXPECT_LE(FindEnd(Listen()), kFade);
 
     // With the music switched off in the options.
     stored.Activate();
@@ -224,7 +224,7 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     disabled.Play();
     Listen();
     disabled.SetEnabled(false);
-    EXPECT_LT(FindEnd(Listen()), kFade);
+    EXPECT_LE(FindEnd(Listen()), kFade);
 }
 
 TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
