@@ -46,7 +46,7 @@ constexpr const char* kDefaultStyles = R"(
     u, ins { text-decoration: underline } s, strike, del { text-decoration: line-through }
     mark { background: #ffff00; color: black }
     sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
-    hr { border-top: 1px solid #999; margin: 0.5em 0 }
+    hr { border-top: 1px solid #999; margin: 0.5em auto }
     button, select, [type=submit], [type=button] { display: inline-block; box-sizing: border-box }
     button, [type=submit], [type=button] { text-align: center }
     option { display: block } textarea { display: inline-block; white-space: pre-wrap }
@@ -617,6 +617,16 @@ int FindTop(const litehtml::element::ptr& element) {
     return element->get_placement().y;
 }
 
+/// Files come without a type, and servers know none for a licence or a list of changes.
+bool IsPlainText(std::string_view bytes, std::string_view contentType, const std::string& url) {
+    if (contentType.starts_with("text/plain")) return true;
+    if (contentType.find("html") != std::string_view::npos || ToLowerString(url).find(".htm") != std::string::npos) {
+        return false;
+    }
+    const size_t start = bytes.find_first_not_of(" \t\r\n\xEF\xBB\xBF");
+    return start != std::string_view::npos && bytes[start] != '<';
+}
+
 }  // namespace
 
 std::string MakeErrorPage(std::string_view description) {
@@ -640,7 +650,7 @@ std::string MakePage(std::string_view bytes, std::string_view contentType, const
     if (bytes.substr(0, kTellingBytes).find('\0') != std::string_view::npos) {
         return MakeErrorPage("This kind of file cannot be shown.");
     }
-    if (!contentType.starts_with("text/plain")) return std::string(bytes);
+    if (!IsPlainText(bytes, contentType, url)) return std::string(bytes);
     return "<pre style='white-space: pre-wrap'>" + EscapeHTML(bytes) + "</pre>";
 }
 
