@@ -15,10 +15,6 @@ namespace vexil {
 template <class T>
 class MovePath {
 public:
-    MovePath() = default;
-    /// What goes faster than `leastJump` from the first moment is sent elsewhere at once.
-    explicit MovePath(double leastJump) : m_LeastJump(leastJump) {}
-
     bool IsEmpty() const { return m_Points.empty(); }
     void Clear() { m_Points.clear(); }
 
@@ -30,7 +26,7 @@ public:
         const float way = GetDistance(last.place, destination);
         // While the game is paused, frames take no time.
         const double speed = way / std::max(time - last.time, kLeastSeconds);
-        const bool isJump = time <= last.time || speed > std::max(m_LeastJump, kMostGrowth * last.speed);
+        const bool isJump = time <= last.time || speed > std::max(kLeastJump, kMostGrowth * last.speed);
         m_Points.push_back({time, destination, speed, isJump});
     }
 
@@ -54,8 +50,8 @@ public:
     /// Where the last `Advance` has brought the body.
     const T& GetPlace() const { return m_Place; }
     bool HasArrived() const { return m_Points.size() == 1; }
-    /// Whether `Advance` has sent it elsewhere at once since this was last asked.
-    bool TakeJump() { return std::exchange(m_HasJumped, false); }
+    /// On the last part of its way, in metres or radians per second.
+    double GetLastSpeed() const { return m_Points.back().speed; }
     /// Whether the script has told nothing new since `time`.
     bool IsOver(double time) const { return HasArrived() && m_Points.front().time < time; }
 
@@ -65,8 +61,6 @@ public:
         const auto isAhead = [&](const Point& point) { return point.time > time; };
         auto end = std::find_if(m_Points.begin() + 1, m_Points.end(), isAhead);
         if (end == m_Points.end() && GoesOn() && m_Points.back().time >= lastUpdate) --end;
-        const auto next = std::min(end, m_Points.end() - 1);
-        m_HasJumped |= std::any_of(m_Points.begin() + 1, next + 1, [](const Point& point) { return point.isJump; });
         m_Points.erase(m_Points.begin(), end - 1);
         const Point& last = m_Points.front();
         if (HasArrived()) {
@@ -79,6 +73,9 @@ public:
     }
 
 private:
+    // What is sent elsewhere at once must not stop half way, where it would hit what it is to pass. In metres or
+    // radians per second. Flippers and catapults turn fast from the first moment.
+    static constexpr double kLeastJump = std::is_same_v<T, Quaternionf> ? 20 : 6;
     static constexpr double kMostGrowth = 4;
 
     static constexpr double kLeastSeconds = 0.001;
@@ -107,14 +104,9 @@ private:
         return a == b ? a : Slerp(a, b, fraction);
     }
 
-    // What is sent elsewhere at once must not stop half way, where it would hit what it is to pass. In metres or
-    // radians per second. Flippers and catapults turn fast from the first moment.
-    double m_LeastJump = std::is_same_v<T, Quaternionf> ? 20 : 6;
-
     std::vector<Point> m_Points;
     T m_Place;
     double m_LastPut = 0;
-    bool m_HasJumped = false;
 };
 
 }  // namespace vexil

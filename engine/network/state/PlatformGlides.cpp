@@ -23,6 +23,11 @@ constexpr double kRegainedShare = 0.95;  ///< What is late gets a twentieth quic
 /// The least delay is forgotten by this much with each state, as the link may change.
 constexpr double kDelayGrowth = 0.001;
 
+/// In radians per second. What turns slower pushes others as well if its transform is turned, and what turns faster is
+/// meant to pass them, such as a door that a script opens in a single frame.
+constexpr double kLeastSwing = 3;
+constexpr double kMostSwing = 15;
+
 constexpr double kNeverBeyond = std::numeric_limits<double>::infinity();
 
 bool HasCollider(const Transform& transform) {
@@ -33,29 +38,13 @@ bool HasCollider(const Transform& transform) {
     return false;
 }
 
-/// Such as the cargo of a ferry, which only the ferry's transform takes along.
+/// Such as the horses of a carousel, which only its transform takes along.
 bool HasSimulatedBodyBelow(const Transform& transform) {
     for (size_t i = 0; i < transform.GetChildCount(); ++i) {
         const Transform* child = transform.GetChild(i);
         if (child && (FindSimulatedBody(*child) || HasSimulatedBodyBelow(*child))) return true;
     }
     return false;
-}
-
-/// A body is moved by physics, so that a catapult throws what lies in it, and a bat hits the ball. That takes time,
-/// which stands still while the game is paused, and does not know of parents. What is sent elsewhere at once is just
-/// put there: on its way, it would fling its load off at hundreds of metres per second. So is what comes late after a
-/// long frame, in which physics has moved it too far.
-void MoveTo(Transform& platform, const Vector3f& localPosition, const Quaternionf& localRotation, bool atOnce) {
-    auto* body = platform.FindComponent<Rigidbody>();
-    const float frameSeconds = GetTimeManager().GetDeltaTime();
-    const bool isMoved = body && !atOnce && frameSeconds > 0 && frameSeconds < kGlideSeconds;
-    if (isMoved && !platform.GetParent() && !HasSimulatedBodyBelow(platform)) {
-        body->MovePosition(localPosition);
-        body->MoveRotation(localRotation);
-    } else {
-        platform.SetLocalTRS(localPosition, localRotation, platform.GetLocalScale());
-    }
 }
 
 }  // namespace
@@ -74,8 +63,11 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
                          double sent) {
     const bool isThere = localPosition == transform.GetLocalPosition() && localRotation == transform.GetLocalRotation();
     if (isThere && !m_Glides.contains(&transform)) return;
-    Glide& glide = m_Glides[&transform];
-    if (!glide.IsWayOf(transform)) glide = {.parent = transform.GetParent()};
+    const auto [known, isNew] = m_Glides.try_emplace(&transform);
+    Glide& glide = known->second;
+    if (isNew || !glide.IsWayOf(transform)) {
+        glide = {.parent = transform.GetParent(), .shownRotation = transform.GetLocalRotation()};
+    }
 
     // It takes as long as its owner did, however unevenly the states come: were it faster at times, it would slide away
     // under its load.
@@ -97,6 +89,7 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     };
     add(glide.position, transform.GetLocalPosition(), localPosition);
     add(glide.rotation, transform.GetLocalRotation(), localRotation);
+    if (const double speed = glide.rotation.GetLastSpeed(); speed > kLeastSwing) glide.isSwung = speed < kMostSwing;
 }
 
 void PlatformGlides::Add(Animation& animation, double sent) {
@@ -125,6 +118,22 @@ void PlatformGlides::AdvanceClips() {
     }
 }
 
+// Only if physics turns it, a catapult throws what lies in it, and a bat hits the ball. But physics does not get it
+// there if a script or clip on this screen turns it as well, or the game is paused.
+void PlatformGlides::Turn(Transform& platform, Glide& glide) {
+    constexpr float kSameCosine = 1 - 1e-6f;
+    const Quaternionf rotation = glide.rotation.GetPlace();
+    const Quaternionf before = std::exchange(glide.shownRotation, rotation);
+    const bool isWhereItWas = std::abs(Dot(platform.GetLocalRotation(), before)) > kSameCosine;
+    auto* body = platform.FindComponent<Rigidbody>();
+    if (glide.isSwung && isWhereItWas && body && !HasSimulatedBodyBelow(platform)) {
+        const Transform* parent = platform.GetParent();
+        body->MoveRotation(parent ? parent->TransformRotation(rotation) : rotation);
+    } else {
+        platform.SetLocalRotation(rotation);
+    }
+}
+
 void PlatformGlides::Advance() {
     AdvanceClips();
     const double now = GetTimeManager().GetRealtimeSinceStartup();
@@ -137,9 +146,8 @@ void PlatformGlides::Advance() {
         } else if (glide.IsUnderWay()) {
             glide.position.Advance(now, kNeverBeyond);
             glide.rotation.Advance(now, kNeverBeyond);
-            const bool hasMoved = glide.position.TakeJump();
-            const bool hasTurned = glide.rotation.TakeJump();
-            MoveTo(*platform, glide.position.GetPlace(), glide.rotation.GetPlace(), hasMoved || hasTurned);
+            platform->SetLocalPosition(glide.position.GetPlace());
+            Turn(*platform, glide);
         } else if (now > glide.arrival + kLongestPause) {
             m_Glides.erase(current);
         }

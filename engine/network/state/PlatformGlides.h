@@ -30,9 +30,6 @@ public:
 private:
     void AdvanceClips();
 
-    /// In radians per second. A door that opens by a quarter turn in a single frame must not bat away what is near it.
-    static constexpr double kLeastJump = 15;
-
     struct Glide {
         bool IsUnderWay() const { return !position.HasArrived() || !rotation.HasArrived(); }
         /// Its way is one within its parent, and ends when it is given another one or is left to physics.
@@ -42,8 +39,12 @@ private:
         double sent = 0;     ///< When its owner had it where it is going,
         double arrival = 0;  ///< and when it will be there.
         MovePath<Vector3f> position;
-        MovePath<Quaternionf> rotation{kLeastJump};
+        MovePath<Quaternionf> rotation;
+        bool isSwung = false;       ///< As a bat is: fast enough to miss the ball between two frames.
+        Quaternionf shownRotation;  ///< As of the last frame.
     };
+
+    static void Turn(Transform& platform, Glide& glide);
 
     /// Of the states of an animation, in seconds.
     struct Delay {

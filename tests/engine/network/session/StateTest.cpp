@@ -1102,6 +1102,21 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
         EXPECT_NEAR(Magnitude(balloon.GetPosition() - place - Vector3f(0, 9, 10)), 0, 0.01f);
     }
 
+    // A script that moves them on every screen, here a little ahead, does not throw off their load.
+    engine.steps.afterUpdate = [&] {
+        for (const NetworkView* platform : platforms) {
+            Transform& transform = *platform->FindComponent<Transform>();
+            transform.SetLocalPosition({place.x, place.y + 0.5f, transform.GetLocalPosition().z});
+        }
+    };
+    for (int round = 0; round < 30; ++round) {
+        send(makeStates(place += Vector3f(0, kWay, 0)));
+        Run(70);
+    }
+    engine.steps.afterUpdate = {};
+    Run(1000);
+    for (const Transform* crate : crates) EXPECT_NEAR(crate->GetPosition().y, place.y + 1, 0.1f);
+
     // A long frame does not toss the load of a lift that sinks.
     for (int frame = 0; frame < 40; ++frame) {
         const int rounds = frame == 20 ? 4 : 1;
@@ -1143,15 +1158,17 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
 TEST_F(State, TheCopyOfACatapultThrowsWhatLiesInIt) {
     constexpr float kRounds = 15;  // In a second.
     Remote& server = JoinServer();
+    Transform& castle = *engine.CreateGameObject("Castle").FindComponent<Transform>();
+    castle.SetLocalRotation(AngleAxis(2, Vector3f::kYAxis));
     for (uint32_t shot = 0; shot < 6; ++shot) {
         const bool isHatch = shot == 5;  // Which opens in a single frame.
         const float z = 10.0f * shot;
         const NetworkViewID id = NetworkViewID::Scene(10 + shot);
-        NetworkView& arm = AddView(id);
+        NetworkView& arm = AddView(id, "Arm", shot % 2 == 1 ? &castle : nullptr);
         Rigidbody& body = *AddComponent<Rigidbody>(*arm.GetGameObject());
         body.SetKinematic(true);
         arm.SetObserved(&body);
-        arm.FindComponent<Transform>()->SetLocalPosition({0, 0, z});
+        arm.FindComponent<Transform>()->SetPositionAndRotation({0, 0, z}, Quaternionf::kIdentity);
         const auto addBox = [&](const Vector3f& place, const Vector3f& size) {
             GameObject& part = engine.CreateGameObject("Part", arm.FindComponent<Transform>());
             part.FindComponent<Transform>()->SetLocalPosition(place);
@@ -1188,6 +1205,41 @@ TEST_F(State, TheCopyOfACatapultThrowsWhatLiesInIt) {
         Run(300);
         EXPECT_FLOAT_EQ(arm.FindComponent<Transform>()->GetPosition().y, 5);
         GetTimeManager().SetTimeScale(1);
+    }
+}
+
+TEST_F(State, TheCopyOfAMillTakesItsRidersAlongAndHitsNoHarderIfAScriptTurnsItToo) {
+    constexpr float kSpeed = 4;  // In radians per second.
+    Remote& server = JoinServer();
+    const auto turn = [](float angle) { return AngleAxis(angle, Vector3f::kYAxis); };
+    for (const bool isScripted : {false, true}) {
+        const NetworkViewID id = NetworkViewID::Scene(isScripted ? 11 : 10);
+        const float height = isScripted ? 10 : 0;
+        NetworkView& mill = AddView(id);
+        Transform& transform = *mill.FindComponent<Transform>();
+        transform.SetLocalPosition({0, height, 0});
+        AddComponent<BoxCollider>(*mill.GetGameObject())->SetSize({6, 1, 0.2f});
+        AddComponent<Rigidbody>(*mill.GetGameObject())->SetKinematic(true);
+        Rigidbody& ball = engine.Spawn<Rigidbody>("Ball");
+        AddComponent<SphereCollider>(*ball.GetGameObject())->SetRadius(0.3f);
+        ball.FindComponent<Transform>()->SetLocalPosition({2, height, 2});
+        Rigidbody& rider = engine.Spawn<Rigidbody>("Rider", isScripted ? nullptr : &transform);
+        rider.FindComponent<Transform>()->SetLocalPosition({2, 2, 0});
+        for (Rigidbody* body : {&ball, &rider}) body->SetUseGravity(false);
+
+        for (int frame = 0; frame < 60; ++frame) {
+            const float angle = kSpeed * static_cast<float>(frame) / 30;
+            if (isScripted) engine.steps.afterUpdate = [&] { transform.SetLocalRotation(turn(angle + 0.5f)); };
+            if (frame % 2 == 0) {
+                const Quaternionf facing = turn(angle);
+                Fields state = Fields().Stamp().Byte(128).View(id).Changes({0, height, 0});
+                server.Send(state.Changes({facing.x, facing.y, facing.z, facing.w}).Changes({1, 1, 1}));
+            }
+            network.clock.Run(33);
+            engine.RunFrames(1, 1 / 30.0);
+        }
+        EXPECT_THAT(Magnitude(ball.GetVelocity()), testing::AllOf(testing::Gt(5), testing::Lt(20))) << isScripted;
+        EXPECT_LT(Magnitude(rider.FindComponent<Transform>()->GetLocalPosition() - Vector3f(2, 2, 0)), 0.01f);
     }
 }
 
