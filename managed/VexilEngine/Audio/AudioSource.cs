@@ -62,6 +62,7 @@ namespace VexilEngine
         /// For a sentence of many pieces, add up these whole numbers: from a sum of seconds, some pieces tick as they join.
         /// A drum that is played when its time has come gallops, since that waits for a frame. For an even beat play each
         /// stroke a tenth of a second ahead, by several sources in turn: Play((ulong)((next - Time.time) * 44100)).
+        /// In slow motion, divide that time by the Time.timeScale that you have set, or the strokes come early and gallop.
         /// Layers of music that come and go stay together if all are played in one frame, the silent ones at volume 0.
         /// </summary>
         [MethodImpl(InternalCall)]

@@ -338,7 +338,7 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
         EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << launch;
         rocket.Stop();
         engine.steps.afterUpdate = nullptr;
-        transform.SetPosition({0, -1000, 0});
+        transform.SetPosition({0, 0, 410});
         Listen(5);
     }
     rocket.Play();
