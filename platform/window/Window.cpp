@@ -3,11 +3,13 @@
 #include <SDL.h>
 
 #include <array>
+#include <filesystem>
 
 #include "base/Log.h"
 #include "platform/Device.h"
 #include "platform/GL.h"
 #include "platform/overlay/Overlay.h"
+#include "platform/storage/UserFolders.h"
 
 namespace vexil {
 namespace {
@@ -22,8 +24,18 @@ bool IsOffscreen() {
     return std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";
 }
 
+/// Mesa maps the index of its shader cache into memory, and a write there ends the process if the disk is full. That
+/// is mostly the disk of the user's other files.
+void KeepShadersOffAFullDisk() {
+    constexpr uintmax_t kRoomForShaders = 16 << 20;
+    std::error_code error;
+    const std::filesystem::space_info disk = std::filesystem::space(GetUserDataFolder(), error);
+    if (error || disk.available < kRoomForShaders) setenv("MESA_SHADER_CACHE_DISABLE", "true", true);
+}
+
 /// SDL falls back on a driver that shows nothing; a player would be left waiting for a window.
 bool StartVideo() {
+    KeepShadersOffAFullDisk();
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");  // Else SDL insists on GLX, which a remote desktop may lack.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");

@@ -84,6 +84,16 @@ TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
     EXPECT_FALSE(fs::exists(draft));
 }
 
+TEST_F(ExecutableTest, PlaysOnAFullDisk) {
+    if (std::system("unshare -rm true") != 0) GTEST_SKIP() << "A small disk cannot be mounted here.";
+    const std::string fillDisk =
+        "mount -t tmpfs -o size=4k none $XDG_DATA_HOME && head -c 4k /dev/zero >$XDG_DATA_HOME/all";
+    EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen XDG_CACHE_HOME=" + m_UserFolder.Path() + " unshare -rm sh -c '" +
+                  fillDisk + " && timeout 2 $0'"),
+              124)
+        << m_Output;
+}
+
 TEST_F(ExecutableTest, SaysWhyItCannotStart) {
     EXPECT_EQ(Run(""), 1);
     EXPECT_THAT(m_Output, HasSubstr("There is no display"));
