@@ -250,6 +250,12 @@ TEST_F(TransformTest, AHierarchyHasALimitedDepthAlsoWhenItIsRead) {
     EXPECT_FALSE(parent.SetParent(deepest));
     EXPECT_TRUE(m_Engine.log.Contains("the hierarchy would be too deep"));
 
+    // All that hangs below counts.
+    Transform& above = Add("above");
+    parent.SetParent(&above);
+    EXPECT_FALSE(above.SetParent(deepest->GetParent()));
+    parent.SetParent(nullptr);
+
     std::vector<uint8_t> attached;
     WriteObjectToVector(child, attached);
     child.SetParent(nullptr);
