@@ -17,6 +17,7 @@ namespace ph {
 struct SimHangingLoad {
     float mass = 0;
     bool isFixed = false;  ///< Whether one of them cannot be moved.
+    bool isLoose = false;  ///< Whether one of them turns freely about several axes.
     Vec3x4 ways{};         ///< How their centre moves while the body turns. Lane k is for its axis k.
     Float4 inertia{};      ///< About each axis.
     Float4 products{};     ///< Lane k is for axis k and the next one.
@@ -25,7 +26,6 @@ struct SimHangingLoad {
     float axleOffset = 0;  ///< The square of its distance from the body's centre of mass.
     float heaviest = 0;
     float others = 0;  ///< The mass of all but the heaviest.
-    PhVec3 fall;       ///< What accelerates the latest of them.
 
     /// `hinge` is the only axis about which the load does not turn along; zero for none.
     void add(float inverseMass, const PhVec3& anchor, const PhVec3& anchorToLoad, const PhVec3& hinge) {
@@ -74,12 +74,9 @@ struct SimHangingLoad {
         }
     }
 
-    void addMass(const SimBodyAtom& load) {
-        if (load.inverseMass.mass == 0) return;
-        const float loadMass = 1 / load.inverseMass.mass;
+    void addMass(float loadMass) {
         others += std::min(loadMass, heaviest);
         heaviest = std::max(loadMass, heaviest);
-        fall = load.acceleration.linear;
     }
 
     bool isEmpty() const { return mass == 0 && !isFixed; }

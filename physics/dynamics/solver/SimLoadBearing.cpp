@@ -27,7 +27,6 @@ void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float 
     if (load == 0) return;
     const std::array sides{&pair.side0, &pair.side1};
     for (size_t i = 0; i < sides.size(); ++i) {
-        const SimBodyAtom& atom = *sides[i]->atom;
         const SimBodyAtom& other = *sides[1 - i]->atom;
         // The speed that the other gains in the step under its own weight.
         const float fall = other.acceleration.linear.length() * step.dt;
@@ -35,10 +34,7 @@ void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float 
         const float least = std::max(other.solvedInverseMass, kBearableWeights * fall / load);
         if (fall == 0 || inverse.mass <= least) continue;
         const float share = least / inverse.mass;
-        // Its weight, and whatever else pushes it, stays what it is.
-        const float lostShare = (1 - share) * inverse.mass / atom.inverseMass.mass;
-        sides[i]->body->velocity.linear -= toFloat4(atom.acceleration.linear * (step.dt * lostShare));
-        inverse.mass = least;
+        sides[i]->setInverseMass(least, step.dt);
         sides[i]->setInverseInertia(inverse.inertia * share, step.dt);
     }
     const auto isBearing = [](const SimSolverSide* side) {

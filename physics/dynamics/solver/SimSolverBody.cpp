@@ -6,6 +6,11 @@
 
 namespace ph {
 
+void SimSolverSide::setInverseMass(float value, float dt) const {
+    const float lost = std::exchange(body->inverseMass.mass, value) - value;
+    body->velocity.linear -= toFloat4(atom->acceleration.linear * (dt * lost / atom->inverseMass.mass));
+}
+
 void SimSolverSide::setInverseInertia(const PhVec3& value, float dt) const {
     const PhVec3 former = std::exchange(body->inverseMass.inertia, value);
     if (atom->acceleration.angular.isZero()) return;

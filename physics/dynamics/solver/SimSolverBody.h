@@ -40,7 +40,9 @@ struct SimSolverSide {
     const SimBodyAtom* atom;  ///< Null for the static world.
     bool isPushed;            ///< False when the body is not movable, or when it dominates the other.
 
-    /// Changes how easily the body turns in this step, but not what a torque does to it.
+    // These two change how easily the body moves and turns in this step, but not its weight or what else pushes it.
+
+    void setInverseMass(float value, float dt) const;
     void setInverseInertia(const PhVec3& value, float dt) const;
 };
 

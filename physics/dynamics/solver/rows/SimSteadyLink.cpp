@@ -22,27 +22,26 @@ float ownInertia(const SimBodyAtom& atom, const Float4& along) {
 }
 
 /// What the hub hangs on itself must not make its centre of mass any harder to swing about it.
-void raiseMass(const SimSolverSide& hub, const SimHangingLoad& hanging, const SimRowContext& context) {
-    const SimBodyAtom& atom = *hub.atom;
-    const float aboutAxle =
-        ownInertia(atom, toFloat4(hanging.axle) * toFloat4(hanging.axle)) + hanging.inertiaAboutAxle();
-    const float least = kLeastShare * std::min(hanging.others, aboutAxle / std::max(hanging.axleOffset, 1e-12f));
-    float& inverse = hub.body->inverseMass.mass;
-    if (inverse * least <= 1) return;
-    const PhVec3 gain = (atom.acceleration.linear - hanging.fall) * context.step.dt;
-    hub.body->velocity.linear -= toFloat4(gain * ((inverse - 1 / least) / atom.inverseMass.mass));
-    inverse = 1 / least;
+void countAsHeavier(const SimSolverSide& hub, const SimHangingLoad& hanging, float dt) {
+    float least = hanging.others * kLeastShare;
+    if (hanging.axleOffset > 0) {
+        const Float4 along = toFloat4(hanging.axle) * toFloat4(hanging.axle);
+        const float aboutAxle = ownInertia(*hub.atom, along) + hanging.inertiaAboutAxle();
+        least = std::min(least, aboutAxle / hanging.axleOffset * kLeastShare);
+    }
+    if (hub.body->inverseMass.mass * least > 1) hub.setInverseMass(1 / least, dt);
 }
 
-float inverseMassOf(const SimSolverSide& side) {
-    return side.isPushed ? side.body->inverseMass.mass : 0;
+/// Not what it may count for, or two bodies would make each other ever heavier.
+float trueInverseMass(const SimSolverSide& side) {
+    return side.isPushed ? side.atom->inverseMass.mass : 0;
 }
 
 /// Most loads are too light to matter, as in a chain, and cost no more than this.
 bool isHub(const SimSolverSide& side, const SimSolverSide& load, const SimHubArm& arm) {
     // A towed hub is found unmovable.
     if (!side.isPushed || !side.body->isMovable) return false;
-    const float inverseMass = inverseMassOf(load);
+    const float inverseMass = trueInverseMass(load);
     if (arm.turnsLoad || inverseMass == 0) return true;
     const auto& [mass, inertia] = side.body->inverseMass;
     const float swing = arm.anchor.lengthSquared() * std::max({inertia.x, inertia.y, inertia.z});
@@ -53,21 +52,24 @@ bool isHub(const SimSolverSide& side, const SimSolverSide& load, const SimHubArm
 void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHubArm& arm,
                const SimRowContext& context) {
     const SimBodyAtom& atom = *hub.atom;
-    const float inverseMass = inverseMassOf(load);
+    const float inverseMass = trueInverseMass(load);
     SimHangingLoad& hanging = context.hangingLoads[*hub.body];
-    if (load.isPushed) hanging.addMass(*load.atom);
+    if (inverseMass > 0) hanging.addMass(1 / inverseMass);
     if (arm.turnsLoad) {
         const PhMat34& frame = atom.getFrame();
         hanging.add(inverseMass, arm.anchor, frame.inverseRotate(arm.anchorToLoad), arm.hinge);
         if (load.isPushed) hanging.addTurned(frame, *load.atom, arm.hinge);
     } else {
         const bool isAlone = hanging.isEmpty();
+        hanging.isLoose = true;
         hanging.add(inverseMass, arm.anchor, {}, {});
         if (isAlone) return;
     }
 
+    // Between two balls it may swing about an axle that nobody knows.
+    const bool mayHoldMass = !hanging.isLoose || !hanging.axle.isZero();
     const float ownMassInverse = hub.body->inverseMass.mass;
-    if (hanging.others * kLeastShare * ownMassInverse > 1 && !hanging.axle.isZero()) raiseMass(hub, hanging, context);
+    if (mayHoldMass && hanging.others * kLeastShare * ownMassInverse > 1) countAsHeavier(hub, hanging, context.step.dt);
 
     Float4 least = hanging.inertia * kLeastShare;
     if (!any(toFloat4(hub.body->inverseMass.inertia) * least > 1)) return;

@@ -321,6 +321,24 @@ TEST_F(JointTest, ALightArmHoldsSeveralHeavyLoadsAtItsEnd) {
     }
 }
 
+TEST_F(JointTest, ABalloonHoldsTheHeavyPartsOfALightGondolaAndBearsThemAsItPulls) {
+    constexpr float kMass = 1 + 10 + 4 * 100;
+    PhActor& gondola = addBox({}, {});
+    PhActor& balloon = addBox(kAxisY * 3, {.mass = 10});
+    std::vector<PhActor*> parts{&balloon};
+    for (const PhVec3& side : {kAxisX, -kAxisX, kAxisZ, -kAxisZ}) parts.push_back(&addBox(side * 2, {.mass = 100}));
+    for (PhActor* part : parts) {
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(part, &gondola)).setLimits({{0}, {0}});
+    }
+    for (const float climb : {0.0f, 1.0f}) {
+        for (int step = 0; step < 5 / kDt; ++step) {
+            balloon.addForce(kAxisY * (kMass * (kGravity + climb)));
+            run(1);
+        }
+        for (const PhActor* part : parts) EXPECT_THAT(part->getLinearVelocity(), IsNear(kAxisY * (5 * climb), 0.25f));
+    }
+}
+
 TEST_F(JointTest, APushOnALightArmTurnsItsHeavyLoadsNoFasterThanTheyWeigh) {
     constexpr float kReach = 3;
     constexpr float kInertia = 400 * kReach * kReach;
