@@ -30,36 +30,23 @@ bool HasPixelsForEGL() {
     return SDL_GetCurrentDisplayMode(0, &mode) != 0 || SDL_BITSPERPIXEL(mode.format) >= 24;
 }
 
-/// Where a system's driver is broken, the X server refuses GLX a context, and Xlib would end the program over it. While
-/// this lives, such a refusal only fails the call.
-class XErrorsPassed {
-public:
-    XErrorsPassed() {
-        // Only SDL knows whether there is X, and then has loaded its library.
-        if (void* xlib = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD)) {
-            m_SetHandler = reinterpret_cast<SetHandler>(dlsym(xlib, "XSetErrorHandler"));
-            dlclose(xlib);
-        }
-        if (m_SetHandler) m_Previous = m_SetHandler([](void*, void*) { return 0; });
-    }
-    ~XErrorsPassed() {
-        if (m_SetHandler) m_SetHandler(m_Previous);
-    }
-    XErrorsPassed(const XErrorsPassed&) = delete;
-    XErrorsPassed& operator=(const XErrorsPassed&) = delete;
-
-private:
+/// Xlib would end the program, and the game with it, over anything that the X server refuses. From now on that only
+/// fails the call. The server refuses GLX a context where the system's driver is broken, and SDL an answer about
+/// another program's window that has just gone, such as the frame around this one when the window manager ends.
+void SurviveXErrors() {
+    // Only SDL knows whether there is X, and then has loaded its library.
+    void* xlib = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
+    if (!xlib) return;
     using Handler = int (*)(void* display, void* error);
-    using SetHandler = Handler (*)(Handler);
-
-    SetHandler m_SetHandler = nullptr;
-    Handler m_Previous = nullptr;
-};
+    const auto setHandler = reinterpret_cast<Handler (*)(Handler)>(dlsym(xlib, "XSetErrorHandler"));
+    dlclose(xlib);
+    if (setHandler) setHandler([](void*, void*) { return 0; });
+}
 
 }  // namespace
 
 std::unique_ptr<GLContext> GLContext::Create(const char* title, int width, int height, uint32_t windowFlags) {
-    const XErrorsPassed errorsPassed;
+    SurviveXErrors();
     const std::string setting = GetHostSetting("VEXIL_OPENGL");
     std::string problems;
     for (const Variant& variant : kVariants) {

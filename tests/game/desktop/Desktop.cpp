@@ -103,12 +103,21 @@ bool Desktop::FindWindow() {
 }
 
 void Desktop::CloseWindow() {
-    XEvent request{.xclient = {.type = ClientMessage,
+    SendMessage("WM_PROTOCOLS", XInternAtom(m_Display, "WM_DELETE_WINDOW", False));
+}
+
+void Desktop::DragFromClosedWindow() {
+    constexpr Window kNoWindow = 2;  // Smaller ones have a meaning of their own.
+    SendMessage("XdndPosition", kNoWindow);
+}
+
+void Desktop::SendMessage(const char* type, unsigned long content) {
+    XEvent message{.xclient = {.type = ClientMessage,
                                .window = m_Window,
-                               .message_type = XInternAtom(m_Display, "WM_PROTOCOLS", False),
+                               .message_type = XInternAtom(m_Display, type, False),
                                .format = 32}};
-    request.xclient.data.l[0] = static_cast<long>(XInternAtom(m_Display, "WM_DELETE_WINDOW", False));
-    XSendEvent(m_Display, m_Window, False, NoEventMask, &request);
+    message.xclient.data.l[0] = static_cast<long>(content);
+    XSendEvent(m_Display, m_Window, False, NoEventMask, &message);
     XFlush(m_Display);
 }
 

@@ -39,6 +39,8 @@ public:
     bool FindWindow();
     /// Asks the window to close, as its close button would.
     void CloseWindow();
+    /// Has it told that something is dragged over it, from another window that is gone by then.
+    void DragFromClosedWindow();
 
     ColorRGBA32 GetPixel(int x, int y);
     /// Changes whenever the window shows something else.
@@ -49,6 +51,8 @@ public:
     void SetKey(const std::string& key, bool down);
 
 private:
+    void SendMessage(const char* type, unsigned long content);
+
     ChildProcess m_Server;
     _XDisplay* m_Display = nullptr;
     unsigned long m_Window = 0;

@@ -121,7 +121,8 @@ T Stored(const PreferenceStore& store, const std::string& key) {
 
 TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     StartGame();
-    Play(1.5);  // The hero lands.
+    desktop->DragFromClosedWindow();  // The X server refuses the game's answer.
+    Play(1.5);                        // The hero lands.
     desktop->SetKey("w", true);
     Play(0.6);
     desktop->SetKey("w", false);
