@@ -60,4 +60,8 @@ if(VEXIL_SANITIZE)
 endif()
 
 find_package(Threads REQUIRED)
+# The libraries are the system's. An active Python environment may bring a pkg-config that knows only its own.
+if(NOT DEFINED ENV{PKG_CONFIG})
+    find_program(PKG_CONFIG_EXECUTABLE pkg-config PATHS /usr/bin NO_DEFAULT_PATH)
+endif()
 find_package(PkgConfig REQUIRED)
