@@ -86,10 +86,11 @@ TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
 
 TEST_F(ExecutableTest, PlaysOnAFullDisk) {
     if (std::system("unshare -rm true") != 0) GTEST_SKIP() << "A small disk cannot be mounted here.";
-    const std::string fillDisk =
-        "mount -t tmpfs -o size=4k none $XDG_DATA_HOME && head -c 4k /dev/zero >$XDG_DATA_HOME/all";
+    const std::string fillDisks =
+        "for disk in $XDG_DATA_HOME /dev/shm; do "
+        "mount -t tmpfs -o size=4k none $disk && head -c 4k /dev/zero >$disk/all || exit; done";
     EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen XDG_CACHE_HOME=" + m_UserFolder.Path() + " unshare -rm sh -c '" +
-                  fillDisk + " && timeout 2 $0'"),
+                  fillDisks + "; timeout 2 $0'"),
               124)
         << m_Output;
 }

@@ -102,6 +102,8 @@ void ConfigureRuntime() {
     setenv("MONO_DEBUG", (std::string(userOptions ? userOptions : "no-gdb-backtrace") + ",align-small-structs").c_str(),
            true);
     setenv("MONO_CRASH_NOFILE", "1", false);
+    // Its statistics for other programs would lie in /dev/shm, and end the game if that is full.
+    setenv("MONO_DISABLE_SHARED_AREA", "1", true);
     mono_set_signal_chaining(true);
     ReportCrashes();
     // An exception that a thread of a script's own does not catch ends that thread, not the game.
