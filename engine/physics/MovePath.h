@@ -15,6 +15,10 @@ namespace vexil {
 template <class T>
 class MovePath {
 public:
+    /// What is sent elsewhere at once must not stop half way, where it would hit what it is to pass. In metres or
+    /// radians per second. Flippers and catapults turn fast from the first moment.
+    static constexpr double kLeastJump = std::is_same_v<T, Quaternionf> ? 15 : 6;
+
     bool IsEmpty() const { return m_Points.empty(); }
     void Clear() { m_Points.clear(); }
 
@@ -73,9 +77,6 @@ public:
     }
 
 private:
-    // What is sent elsewhere at once must not stop half way, where it would hit what it is to pass. In metres or
-    // radians per second. Flippers and catapults turn fast from the first moment.
-    static constexpr double kLeastJump = std::is_same_v<T, Quaternionf> ? 20 : 6;
     static constexpr double kMostGrowth = 4;
 
     static constexpr double kLeastSeconds = 0.001;

@@ -23,10 +23,8 @@ constexpr double kRegainedShare = 0.95;  ///< What is late gets a twentieth quic
 /// The least delay is forgotten by this much with each state, as the link may change.
 constexpr double kDelayGrowth = 0.001;
 
-/// In radians per second. What turns slower pushes others as well if its transform is turned, and what turns faster is
-/// meant to pass them, such as a door that a script opens in a single frame.
+/// In radians per second. What turns slower pushes others as well if its transform is turned.
 constexpr double kLeastSwing = 3;
-constexpr double kMostSwing = 15;
 
 constexpr double kNeverBeyond = std::numeric_limits<double>::infinity();
 
@@ -89,7 +87,9 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     };
     add(glide.position, transform.GetLocalPosition(), localPosition);
     add(glide.rotation, transform.GetLocalRotation(), localRotation);
-    if (const double speed = glide.rotation.GetLastSpeed(); speed > kLeastSwing) glide.isSwung = speed < kMostSwing;
+    // What turns even faster is meant to pass others, such as a door that a script opens in a single frame.
+    const double speed = glide.rotation.GetLastSpeed();
+    if (speed > kLeastSwing) glide.isSwung = speed < MovePath<Quaternionf>::kLeastJump;
 }
 
 void PlatformGlides::Add(Animation& animation, double sent) {

@@ -1192,6 +1192,8 @@ TEST_F(State, TheCopyOfACatapultThrowsWhatLiesInIt) {
             network.clock.Run(33);
             engine.RunFrames(1, 1 / 30.0);
             highest = std::max(highest, stone.GetPosition().y);
+            const float turned = std::abs(arm.FindComponent<Transform>()->GetRotation().z);
+            EXPECT_TRUE(!isHatch || turned < 0.01f || turned > 0.7f) << "It sweeps.";
         }
         if (isHatch) {
             EXPECT_LT(highest, 1);
