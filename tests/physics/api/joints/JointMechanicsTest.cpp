@@ -221,22 +221,29 @@ TEST_F(JointTest, ABigWheelWithALightHubHoldsItsCabinsAndTurnsAsTheyWeigh) {
     constexpr float kRadius = 5;
     constexpr float kTorque = 20;
     constexpr float kSeconds = 5;
+    constexpr float kSpeed = kTorque * kSeconds / (kCabins * kRadius * kRadius);
     scene->setGravity({});
-    PhActor& hub = addBox({}, {});
-    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr));
-    std::vector<PhActor*> cabins;
-    for (int i = 0; i < kCabins; ++i) {
-        const PhVec3 hook = PhQuat::fromAxisAngle(kAxisZ, 2 * kPi * i / kCabins).rotate({kRadius, 0, 0});
-        cabins.push_back(&addBox(hook, {}));
-        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(cabins.back(), &hub, hook));
+    for (const bool hasBalls : {false, true}) {
+        const PhVec3 middle = kAxisZ * (hasBalls ? 10 : 0);
+        PhActor& hub = addBox(middle, {});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr, middle));
+        std::vector<PhActor*> cabins;
+        for (int i = 0; i < kCabins; ++i) {
+            const PhVec3 hook = middle + PhQuat::fromAxisAngle(kAxisZ, 2 * kPi * i / kCabins).rotate({kRadius, 0, 0});
+            cabins.push_back(&addBox(hook, {}));
+            if (hasBalls) {
+                scene->createJoint(describe<PhSphericalJointDesc>(cabins.back(), &hub, hook));
+            } else {
+                scene->createJoint(describe<PhRevoluteJointDesc>(cabins.back(), &hub, hook));
+            }
+        }
+        for (int step = 0; step < kSeconds / kDt; ++step) {
+            hub.addTorque({0, 0, kTorque});
+            run(1);
+        }
+        EXPECT_NEAR(hub.getAngularVelocity().z, kSpeed, 0.06f * kSpeed) << hasBalls;
+        for (const PhActor* cabin : cabins) EXPECT_NEAR(distance(offsetOf(*cabin), middle), kRadius, 0.01f) << hasBalls;
     }
-    for (int step = 0; step < kSeconds / kDt; ++step) {
-        hub.addTorque({0, 0, kTorque});
-        run(1);
-    }
-    const float speed = kTorque * kSeconds / (kCabins * kRadius * kRadius);
-    EXPECT_NEAR(hub.getAngularVelocity().z, speed, 0.06f * speed);
-    for (const PhActor* cabin : cabins) EXPECT_NEAR(offsetOf(*cabin).length(), kRadius, 0.01f);
 }
 
 TEST_F(JointTest, AFanWithALightHubHoldsItsBladesAndTurnsAsItsMotorSays) {
@@ -419,6 +426,18 @@ TEST_F(JointTest, ACrankTurnsFreelyInItsBearingsHoweverHeavyTheyAre) {
             EXPECT_NEAR(shaft.getAngularVelocity().z, 1, 0.05f) << isOnePiece << ' ' << skew;
         }
     }
+}
+
+TEST_F(JointTest, ASeatBetweenTwoBallsSwingsFreelyHoweverHeavyItsPostsAre) {
+    PhActor& seat = addBox(kAxisX, {});
+    for (const PhVec3& side : {kAxisZ * 2, kAxisZ * -2}) {
+        PhActor& post = addBox(side, {.mass = 1000});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&post, nullptr, side)).setLimits({{0}, {0}});
+        scene->createJoint(describe<PhSphericalJointDesc>(&seat, &post, side));
+    }
+    constexpr float kSecondsToTheBottom = 0.64f;
+    run(static_cast<int>(1.2f * kSecondsToTheBottom / kDt));
+    EXPECT_LT(offsetOf(seat).x, 0);
 }
 
 TEST_F(JointTest, AShaftAlsoTurnsWhileWhatHangsBesideItPassesItsCentre) {
