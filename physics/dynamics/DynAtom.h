@@ -102,11 +102,11 @@ enum class DynAtomInt : uint32_t {
     kHold = 12,         ///< A `DynHold`.
 };
 
-/// Whether a script puts an atom where it wants it. Its joints then bear all and draw it nowhere.
+/// Whether a script puts an atom where it wants it. What is held in the air bears all, and its joints draw it nowhere.
 enum class DynHold : uint32_t {
     kNone,
     kInAir,
-    kOnGround,  ///< Only while it stands on something, and nothing holds up what it takes along.
+    kDriven,  ///< It is only put farther, as a car is. It feels its load, which may bring it to a halt.
 };
 
 enum class DynAtomFloat : uint32_t { kContactReportThreshold = 11 };

@@ -39,7 +39,6 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     damping = desc.damping;
     inverseMass = desc.inverseMass;
     hold = DynHold::kNone;
-    stepsHeldUp = stepsStanding = 0;
     isTaken = false;
     solvedInverseMass = inverseMass.mass;
     givenBack = {};
@@ -133,8 +132,12 @@ void SimBodyAtom::updateTow(float inverseDt) {
     island.tower = nullptr;
     if (hold != DynHold::kNone && !constraints.empty()) {
         if (!ownTow) ownTow = std::make_unique<SimTow>();
-        const PhPose poseBefore = std::exchange(heldPose, pose);
+        const bool isDrive = hold == DynHold::kDriven && inverseMass.mass != 0;
+        const PhPose lastHeld = std::exchange(heldPose, pose);
+        // What is driven also moves by itself, and that is no way on which a script puts it.
+        const PhPose& poseBefore = !isDrive ? lastHeld : wasJustPut() ? formerPose : pose;
         if (!ownTow->follow(poseBefore, pose, changes.dynamicsStamp, inverseDt)) ownTow->rest(pose);
+        ownTow->isDrive = isDrive;
         island.tow = ownTow.get();
         return;
     }
@@ -155,28 +158,66 @@ void SimBodyAtom::findTowed() {
             SimBodyAtom* other = constraint.getAtom0() == &holder ? constraint.getAtom1() : constraint.getAtom0();
             if (other->inverseMass.mass == 0 || other->island.tower || other->island.tow) return;
             if (wasJustPut() && !island.tow->hasJustJumped()) other->isTaken = other->wasPutAlongWith(*this);
-            if (other->isTaken) return;
+            if (other->isTaken && !isDriven()) return;
+            if (other->isTaken) other->joinDrive(*this);
             other->island.tower = this;
             other->island.nextTowed = std::exchange(latest, other);
         });
     }
 }
 
-void SimBodyAtom::rideOnTowed() {
-    island.tow->isRidden = true;
-    const PhVec3 down = acceleration.linear.unit();
-    const SimSolverVelocity& ride = island.tow->body.velocity;
-    SimSolverVelocity& solved = island.solverBody->velocity;
-    solved.linear = toFloat4(down * dot(velocity.linear, down)) + ride.linear;
-    solved.angular += ride.angular;
+/// A child of what is driven, such as a wheel, goes along with it.
+void SimBodyAtom::joinDrive(const SimBodyAtom& driven) {
+    if (!ownTow) ownTow = std::make_unique<SimTow>();
+    island.tow = ownTow.get();
+    const auto [linear, angular] = driven.getDriveAt(pose.p);
+    ownTow->isDrive = true;
+    ownTow->pose = driven.island.tow->pose * (driven.pose.inverse() * pose);
+    ownTow->frame = ownTow->pose.toMatrix();
+    ownTow->body = {};
+    ownTow->body.velocity = {toFloat4(linear), toFloat4(angular)};
 }
 
-void SimBodyAtom::endRide(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
-    const PhVec3 linear = toVec3(island.tow->body.velocity.linear);
-    const PhVec3 angular = toVec3(island.tow->body.velocity.angular);
+DynVelocity SimBodyAtom::getDriveAt(const PhVec3& point) const {
+    if (!isDriven()) return {};
+    const auto& [linear, angular] = island.tow->body.velocity;
+    return {toVec3(linear) + cross(toVec3(angular), point - pose.p), toVec3(angular)};
+}
+
+/// Level, as its weight is not what slows it down.
+PhVec3 SimBodyAtom::getDriveAhead() const {
+    const PhVec3 way = toVec3(island.tow->body.velocity.linear);
+    const PhVec3 down = acceleration.linear.unit();
+    return way - down * dot(way, down);
+}
+
+/// Its load slows it down, and it then gains speed as if an engine pulled with three times its weight. That is enough
+/// for a train, and little enough to press gently on a wall.
+void SimBodyAtom::startDrive(const SimStepSettings& step) {
+    constexpr float kPullPerWeight = 3;
+    SimTow& tow = *island.tow;
+    PhVec3 ahead = getDriveAhead();
+    const float speed = ahead.unitize();
+    const float gain = step.gravity > 0 ? kPullPerWeight * step.gravity * step.dt : FLT_MAX;
+    // Against a steady drag, it sets off faster by as much as that will take again.
+    tow.lostSpeed = std::min(std::max(tow.lostSpeed - gain, -tow.drag), speed);
+    SimSolverVelocity& solved = island.solverBody->velocity;
+    solved.linear += tow.body.velocity.linear - toFloat4(ahead * tow.lostSpeed);
+    solved.angular += tow.body.velocity.angular;
+}
+
+void SimBodyAtom::endDrive(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
+    SimTow& tow = *island.tow;
+    const PhVec3 linear = toVec3(tow.body.velocity.linear);
+    const PhVec3 angular = toVec3(tow.body.velocity.angular);
     velocity = {velocity.linear - linear, velocity.angular - angular};
+    const PhVec3 ahead = getDriveAhead().unit();
+    const float lost = -dot(velocity.linear, ahead);
+    tow.drag = std::max(lost - tow.lostSpeed, 0.0f);
+    tow.lostSpeed = std::max(lost, 0.0f);
+    // How fast it goes is for the script to say. But the door of a car may swing.
+    velocity.linear += ahead * (hold == DynHold::kDriven ? lost : tow.lostSpeed);
     integrate({motion.linear - linear, motion.angular - angular}, dt, changedVolumes);
-    heldPose = pose;
 }
 
 bool SimBodyAtom::wasPutAlongWith(const SimBodyAtom& other) const {

@@ -9,6 +9,7 @@
 #include "physics/dynamics/constraints/SimConstraintList.h"
 #include "physics/dynamics/context/SimObject.h"
 #include "physics/dynamics/solver/SimSolverBody.h"
+#include "physics/dynamics/solver/rows/SimRowContext.h"
 #include "physics/foundation/LowPrefetch.h"
 
 namespace ph {
@@ -71,16 +72,23 @@ public:
     /// To be called in every step, once the stamp is that of the step.
     void updateTow(float inverseDt);
     /// Whether it has a mass, and yet takes along what hangs on it as a platform would.
-    bool isTower() const { return island.tow && inverseMass.mass != 0; }
-    /// To be called for a tower once that is known of all bodies of its island. What is towed does not pull it back,
-    /// and so must not push it either: a car would be driven ever faster by the wheels that touch its sides.
+    bool isTower() const { return island.tow && hold != DynHold::kNone && inverseMass.mass != 0; }
+    /// To be called for a tower once that is known of all bodies of its island. What is towed does not push it: a car
+    /// would be driven ever faster by the wheels that touch its sides.
     void findTowed();
     bool isTowedBy(const SimBodyAtom& other) const { return awake && island.tower == &other; }
-    /// For a tower that stands on what it tows, as a car does on its wheels. Its joints must feel its weight. So until
-    /// the solver is done, it has the velocity at which a script puts it farther.
-    void rideOnTowed();
-    bool ridesOnTowed() const { return island.tow && island.tow->isRidden; }
-    void endRide(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
+
+    /// Whether a script drives it, or what takes it along, as it would a car. Until the solver is done, it then has the
+    /// speed at which the script puts it farther. So it stands on its wheels, and what is in its trailers' way stops
+    /// it.
+    bool isDriven() const { return awake && island.tow && island.tow->isDrive; }
+    void startDrive(const SimStepSettings& step);
+    void endDrive(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
+    /// How the script moves a point of it in a step like this one.
+    DynVelocity getDriveAt(const PhVec3& point) const;
+    bool isOfOneVehicleWith(const SimBodyAtom& other) const {
+        return isTowedBy(other) || other.isTowedBy(*this) || (island.tower && other.isTowedBy(*island.tower));
+    }
     /// These two are for what follows in that step.
     bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
     /// Whether the other was put elsewhere together with this one, as if they were one body.
@@ -113,11 +121,9 @@ public:
     bool awake = false;  ///< Changed through `SimIslands`, as is the next.
     bool sleepRequested = false;
     bool ccdActive = false;
-    uint8_t frozenTurns = 0;    ///< See `DynAtomInt::kFrozenTurns`.
-    uint8_t stepsHeldUp = 0;    ///< For how many more steps it feels what it tows.
-    uint8_t stepsStanding = 0;  ///< For how many more it counts as standing on something.
-    bool isTaken = false;       ///< By a script, which puts it farther together with what would tow it.
-    DynHold hold{};             ///< Changed through `setHold`.
+    uint8_t frozenTurns = 0;  ///< See `DynAtomInt::kFrozenTurns`.
+    bool isTaken = false;     ///< By a script, which puts it farther together with what would tow it.
+    DynHold hold{};           ///< Changed through `setHold`.
 
     IslandFields island;
     SimConstraintList constraints;
@@ -126,6 +132,8 @@ public:
     DynVelocity velocity;  ///< Next to the pose, as the two are read together.
 
 private:
+    void joinDrive(const SimBodyAtom& driven);
+    PhVec3 getDriveAhead() const;
     bool goesOnBy(const PhVec3& shift) const;
     bool hasJustMoved() const { return getPoseStamp() == changes.dynamicsStamp; }
     void moveTo(const PhPose& newPose, LowBitMap& changedVolumes);

@@ -40,68 +40,12 @@ void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
     }
 }
 
-/// Whether a body cannot go on that way, as something stands before it, or before what it pushes.
-bool isHeldUp(const SimBodyAtom& atom, const PhVec3& direction, int mostPushed = 3) {
-    constexpr float kFrontShare = 0.7f;
-    bool isHeld = false;
-    atom.managers.forEach([&](const SimConstraintBase& constraint) {
-        const auto& manager = static_cast<const SimContactManager&>(constraint);
-        if (isHeld || !manager.responds()) return;
-        const bool isFirst = manager.getAtom0() == &atom;
-        const float along = dot(manager.getCallback().getDeepest().normal, direction);
-        if ((isFirst ? -along : along) < kFrontShare) return;
-        const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
-        isHeld = !other || other->inverseMass.mass == 0 ||
-                 (mostPushed > 0 && !other->isTower() && isHeldUp(*other, direction, mostPushed - 1));
-    });
-    return isHeld;
-}
-
-/// What bears a tower. A wall beside it does not.
-struct Support {
-    bool hasFooting = false;
-    bool touchesMovable = false;  ///< What it tows, and may stand on, or a crate that it must push at its speed.
-};
-
-Support findSupport(const SimBodyAtom& atom) {
-    constexpr float kSteepest = 0.2f;
-    const PhVec3 up = -atom.acceleration.linear.unit();
-    Support support;
-    atom.managers.forEach([&](const SimConstraintBase& constraint) {
-        const auto& manager = static_cast<const SimContactManager&>(constraint);
-        if (support.hasFooting || !manager.responds()) return;
-        const bool isFirst = manager.getAtom0() == &atom;
-        const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
-        const float along = dot(manager.getCallback().getDeepest().normal, up);
-        support.hasFooting = (isFirst ? along : -along) > kSteepest && !(other && other->isTowedBy(atom));
-        support.touchesMovable |= other && other->inverseMass.mass != 0;
-    });
-    return support;
-}
-
-/// What tows others on the ground does not feel them until they are held up. Then it does for a while.
-void findTowed(SimBodyAtom& root) {
-    constexpr uint8_t kStepsHeldUp = 25;
-    constexpr uint8_t kStepsStanding = 10;  // Over a bump.
+void startTowing(SimBodyAtom& root, const SimStepSettings& step) {
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         if (atom->isTower()) atom->findTowed();
     }
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
-        SimBodyAtom* tower = atom->island.tower;
-        if (tower && isHeldUp(*atom, tower->getLastShift().unit())) tower->stepsHeldUp = kStepsHeldUp;
-    }
-    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
-        if (!atom->isTower() || atom->hold != DynHold::kOnGround) continue;
-        const auto countDown = [](uint8_t& steps) { steps -= steps > 0; };
-        countDown(atom->stepsStanding);
-        const Support support = findSupport(*atom);
-        if (support.hasFooting) atom->stepsStanding = kStepsStanding;
-        if (atom->stepsStanding == 0 && support.touchesMovable) {
-            atom->rideOnTowed();
-        } else if (atom->stepsHeldUp > 0 || atom->stepsStanding == 0) {
-            atom->island.tow = nullptr;
-        }
-        countDown(atom->stepsHeldUp);
+        if (atom->isDriven()) atom->startDrive(step);
     }
 }
 
@@ -115,8 +59,8 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
         atom->solvedInverseMass = body.inverseMass.mass;
         atom->givenBack = body.givenBack;
         const DynVelocity motion = toDynVelocity(body.integrationVelocity);
-        if (atom->ridesOnTowed()) {
-            atom->endRide(motion, dt, changedVolumes);
+        if (atom->isDriven()) {
+            atom->endDrive(motion, dt, changedVolumes);
         } else {
             atom->integrate(motion, dt, changedVolumes);
         }
@@ -190,7 +134,7 @@ void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
         atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
     }
-    if (hasTower) findTowed(root);
+    if (hasTower) startTowing(root, settings);
     buildIslandRows(root, solver.getRowContext());
     solver.endIsland(iterationCount);
 }

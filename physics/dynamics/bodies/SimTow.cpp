@@ -8,7 +8,7 @@
 namespace ph {
 
 bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, SimStamp step, float inverseDt) {
-    isRidden = false;
+    isDrive = false;
     if (std::exchange(lastStep, step) + 1 != step) {
         travel = {};
         hasJumped = false;

@@ -19,8 +19,11 @@ public:
     bool hasJustJumped() const { return hasJumped; }
 
     SimSolverBody body;
-    bool isRidden = false;  ///< See `SimBodyAtom::rideOnTowed`. Joints then see the atom's own body.
-    PhPose pose;            ///< From which it sets off.
+    /// Of a body that keeps its mass; see `SimBodyAtom::startDrive`. Joints then see the atom's own body.
+    bool isDrive = false;
+    float lostSpeed = 0;  ///< By which the load of a drive slows it down.
+    float drag = 0;       ///< How much more the load took in the last step.
+    PhPose pose;          ///< From which it sets off.
     PhMat34 frame;
 
 private:

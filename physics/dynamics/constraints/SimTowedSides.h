@@ -16,8 +16,8 @@ public:
     const SimTow* operator[](size_t side) const { return tows[side]; }
 
     void applyTo(SimSolverPair& pair) const {
-        if (tows[0] && !tows[0]->isRidden) pair.side0.body = &tows[0]->body;
-        if (tows[1] && !tows[1]->isRidden) pair.side1.body = &tows[1]->body;
+        if (tows[0] && !tows[0]->isDrive) pair.side0.body = &tows[0]->body;
+        if (tows[1] && !tows[1]->isDrive) pair.side1.body = &tows[1]->body;
     }
 
 private:

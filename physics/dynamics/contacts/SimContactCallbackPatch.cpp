@@ -45,13 +45,19 @@ int laneOfLeast(Float4 values) {
     return std::countr_zero(laneBits(values == least)) % 8;
 }
 
-bool isTowedBy(const SimBodyAtom* atom, const SimBodyAtom* tower) {
-    return atom && tower && atom->isTowedBy(*tower) && tower->island.tow;
+/// What hangs on a body that a script holds does not pull at it, and so must not push it either.
+bool hangsOn(const SimBodyAtom* load, const SimBodyAtom* tower) {
+    return load && tower && load->isTowedBy(*tower) && !tower->isDriven();
 }
 
-/// A car stands on the joints of its wheels. If these also pushed it where they touch its sides, they would shake it.
-bool isRiddenBy(const SimBodyAtom* wheel, const SimBodyAtom* car) {
-    return car && car->ridesOnTowed() && isTowedBy(wheel, car);
+/// How much farther a script has put the first of two parts of a vehicle than the other, which follows in this step.
+float findLead(const SimBodyAtom& atom0, const SimBodyAtom& atom1, const PhVec3& point, const PhVec3& normal,
+               float dt) {
+    return dot(atom0.getDriveAt(point).linear - atom1.getDriveAt(point).linear, normal) * dt;
+}
+
+bool areOneVehicle(const SimBodyAtom* atom0, const SimBodyAtom* atom1) {
+    return atom0 && atom1 && (atom0->isDriven() || atom1->isDriven()) && atom0->isOfOneVehicleWith(*atom1);
 }
 
 }  // namespace
@@ -222,12 +228,23 @@ void SimContactCallbackPatch::moveHold(int atom, const PhPose& change, DynShift 
 }
 
 void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
-    if (isRiddenBy(manager->getAtom0(), manager->getAtom1())) return;
-    if (isRiddenBy(manager->getAtom1(), manager->getAtom0())) return;
+    if (isBuiltIn(context.step.dt)) return;
     for (PersistentPatch& patch : patches) {
         patch.idle = patch.groupCount == 0;
         if (!patch.idle) buildPatchRows(context, patch);
     }
+}
+
+/// A car stands on the joints of its wheels. If these also pushed it where they are deep in its sides, they would shake
+/// it. But its trailer may not swing into it.
+bool SimContactCallbackPatch::isBuiltIn(float dt) const {
+    constexpr float kLeastDepths = 2;
+    const SimBodyAtom* atom0 = manager->getAtom0();
+    const SimBodyAtom* atom1 = manager->getAtom1();
+    if (!areOneVehicle(atom0, atom1)) return false;
+    const LowContact deepest = getDeepest();
+    const float lead = findLead(*atom0, *atom1, deepest.point, deepest.normal, dt);
+    return deepest.separation - lead < -kLeastDepths * manager->settings.contactDistance;
 }
 
 /// Friction as strong as a script's push would roll a low car over while it turns there.
@@ -246,8 +263,8 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         (settings.staticFriction > 0 || settings.dynamicFriction > 0) && !(manager->hasShift() && isPutIntoWall(patch));
     const SimBodyAtom* atom0 = manager->getAtom0();
     const SimBodyAtom* atom1 = manager->getAtom1();
-    auto& run = manager->beginRun<SimPatch>(context, isTowedBy(atom1, atom0) ? 0 : settings.dominance0,
-                                            isTowedBy(atom0, atom1) ? 0 : settings.dominance1);
+    auto& run = manager->beginRun<SimPatch>(context, hangsOn(atom1, atom0) ? 0 : settings.dominance0,
+                                            hangsOn(atom0, atom1) ? 0 : settings.dominance1);
     run.normal = toFloat4(patch.worldNormal);
     for (size_t i = 0; i < run.anchors.size(); ++i) {
         const LocalPair& anchor = patch.anchors[i < patch.anchorCount ? i : 0];
@@ -274,6 +291,21 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         run.carrying = {toFloat4(linear), toFloat4(angular)};
     }
 
+    float lead = 0;
+    if ((atom0 && atom0->isDriven()) || (atom1 && atom1->isDriven())) {
+        const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
+        if (areOneVehicle(atom0, atom1)) {
+            lead = findLead(*atom0, *atom1, firstPoint, patch.worldNormal, context.step.dt);
+            run.maxPartingSpeed = SimMaxPartingSpeed(context.step, settings.contactDistance);
+        } else {
+            // To the ground and all else it is already where the script has put it.
+            const DynVelocity drive0 = atom0 ? atom0->getDriveAt(firstPoint) : DynVelocity();
+            const DynVelocity drive1 = atom1 ? atom1->getDriveAt(firstPoint) : DynVelocity();
+            run.carrying.velocity += toFloat4(drive1.linear - drive0.linear);
+            run.carrying.angularVelocity += toFloat4(drive1.angular - drive0.angular);
+        }
+    }
+
     LowContactPoint least{};
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         ContactGroup& group = groups[index];
@@ -281,13 +313,14 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         for (const LowContactPoint& point : group.points) least = minimum(least, point);
         auto& row = context.rows.appendRow<SimPatchGroup>();
         row.points = group.points;
+        for (LowContactPoint& point : row.points) point[3] -= lead;
         row.startImpulses = std::bit_cast<Float4>(group.impulses);
         row.normal = group.normal;
         row.gap = group.gap;
         row.count = group.count;
         row.impulses = &group.impulses;
     }
-    const float excess = -least[3] - settings.contactDistance;
+    const float excess = lead - least[3] - settings.contactDistance;
     context.settlingPasses =
         std::max(context.settlingPasses, SimSettlingPasses(excess, settings.contactDistance, context.step.dt));
 }

@@ -81,6 +81,7 @@ private:
     PersistentPatch& patchFor(const PhVec3& normal);
     void addRegion(uint32_t firstGroup, uint32_t endGroup);
     void chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const;
+    bool isBuiltIn(float dt) const;
     bool isPutIntoWall(const PersistentPatch& patch) const;
     void buildPatchRows(const SimRowContext& context, PersistentPatch& patch);
 

@@ -487,7 +487,7 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     holdAgainstJoints(hold.isOn && hasJoint && (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&
                       (bearsJoints || isMoved || isStretched()));
     const bool isDriven = hold.isPutAside && sinceLast < kLongestFrame;
-    if (!bearsJoints) towJoints(isDriven && hasJoint && isTouchingBelow());
+    if (!bearsJoints) towJoints(isDriven && hasJoint);
     // Its load cannot brake it, so it must not speed it up either.
     if (bearsJoints && hold.isPutAside) setAtomVelocity({{}, step.velocity.angular});
 }
@@ -534,7 +534,7 @@ void Body::holdAgainstJoints(bool on) {
 }
 
 void Body::towJoints(bool on) {
-    const DynHold hold = !on ? DynHold::kNone : bearsJoints ? DynHold::kInAir : DynHold::kOnGround;
+    const DynHold hold = !on ? DynHold::kNone : bearsJoints ? DynHold::kInAir : DynHold::kDriven;
     if (std::exchange(jointHold, hold) != hold) DynAtomSetInt(atom, DynAtomInt::kHold, static_cast<uint32_t>(hold));
 }
 

@@ -226,7 +226,7 @@ private:
     /// turned by what hangs on its joints, unless the script keeps nothing but its height. On its spot it first tries
     /// to bear that by itself, so that beams tilt under their load. It still turns about axes about which a script has
     /// turned it meanwhile by a torque or velocity: boats are steered so.
-    /// The car that a script drives over the ground is not held, but its trailers draw it nowhere either.
+    /// The car that a script drives is not held, but goes on with its trailers as if it had a strong engine.
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
@@ -323,7 +323,7 @@ private:
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told, like the next.
     bool bearsJoints = false;     ///< See `Hold`.
-    DynHold jointHold{};          ///< Whether it draws what is on its joints along and feels nothing of that.
+    DynHold jointHold{};          ///< Whether it draws what is on its joints along.
     KinematicState kinematicState = KinematicState::kResting;
     TurnHold turnHold;
     PublishedState published;

@@ -433,14 +433,52 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesOverTheGroundDrawsItsTrailersAtItsSp
     }
     const Transform& car = train[0].transform;
     engine.steps.fixedStep = [&] { train[0].transform.SetPosition(car.GetPosition() + Vector3f(0, 0, 0.1f)); };
-    engine.RunFrames(200, 0.02);
-    for (int i = 0; i < 3; ++i) EXPECT_NEAR(train[i].transform.GetPosition().z, 20 - 5 * i, 0.3f) << i;
+    engine.RunFrames(50, 0.02);
+    const float start = car.GetPosition().z;
+    engine.RunFrames(150, 0.02);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(train[i].transform.GetPosition().z, start + 15 - 5 * i, 0.3f) << i;
     engine.steps = {};
     engine.RunFrames(50, 0.02);
     // It no longer holds its own.
     train[1].body->SetVelocity({0, 0, -6});
     engine.RunFrames(2, 0.02);
     EXPECT_LT(train[0].body->GetVelocity().z, -1);
+}
+
+TEST_F(HingeJointTest, ACarOnHingedWheelsGoesAndStopsWithItsTrailerAsItsScriptSays) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    const auto addWagon = [&](float z, float length, std::initializer_list<float> axles) {
+        const Thing wagon = Add<BoxCollider>("Wagon", {0, 1, z}, Motion::kDynamic);
+        wagon.transform.SetLocalScale({1.6f, 0.8f, length});
+        wagon.body->SetMass(length * 200);
+        for (const float side : {-1.0f, 1.0f}) {
+            for (const float axle : axles) {
+                const Thing wheel = Add("Wheel", {side, 0.45f, z + axle}, Motion::kDynamic);
+                wheel.transform.SetLocalScale({0.9f, 0.9f, 0.9f});
+                wheel.body->SetMass(20);
+                HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
+                hinge.SetConnectedBody(wagon.body);
+                hinge.SetAnchor({});
+            }
+        }
+        return wagon;
+    };
+    const Thing car = addWagon(0, 4, {-1.4f, 1.4f});
+    const Thing trailer = addWagon(-4.3f, 3, {-0.6f});
+    HingeJoint& hitch = *AddComponent<HingeJoint>(trailer.gameObject);
+    hitch.SetConnectedBody(car.body);
+    hitch.SetAnchor({0, 0, 0.6f});
+    hitch.SetAxis(Vector3f::kYAxis);
+    engine.steps.fixedStep = [&] { car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.1f)); };
+    engine.RunFrames(50, 0.02);
+    const float start = car.transform.GetPosition().z;
+    engine.RunFrames(100, 0.02);
+    const float end = car.transform.GetPosition().z;
+    EXPECT_NEAR(end - start, 10, 0.3f);
+    engine.steps = {};
+    engine.RunFrames(50, 0.02);
+    EXPECT_GT(car.transform.GetPosition().z, end - 0.1f);
 }
 
 TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsTouchItsSides) {
