@@ -26,6 +26,10 @@ public class AchievementTests : StageTest
     public IEnumerator RidesAndSpiresEarnTheirAwardsAsTheyHappen()
     {
         yield return QuietGame(TPGameMode.Normal);
+        yield return Tap(Hud.itemSlotB);
+        Check.False(TPScoreReporter.itemFreeRun, "a game with a flare counts as one without");
+        TPScoreReporter.itemFreeRun = true;
+
         TPCounterItem skimmer = TPGameState.counterItemA, walker = TPGameState.counterItemB;
         for (int ride = 1; ride <= 5; ride++)
         {
