@@ -299,6 +299,7 @@ void Rigidbody::MovePosition(const Vector3f& position) {
     const bool isInStep = GetTimeManager().IsInFixedStep();
     if (!m_Actor || !m_IsKinematic) return isInStep ? SetPosition(position) : GetTransform().SetPosition(position);
     if (!isInStep) return Follow(m_PositionPath, GetActorPose().position, position);
+    if (FollowsOwner()) return;
     m_PositionPath.Clear();
     if (IsCarried()) m_Actor->setGlobalPosition(ToPhysics(position));
     m_Actor->moveGlobalPosition(ToPhysics(position));
@@ -312,9 +313,18 @@ void Rigidbody::MoveRotation(const Quaternionf& rotation) {
     const Quaternionf unit = NormalizeQuaternionSafe(rotation);
     if (!m_Actor || !m_IsKinematic) return isInStep ? SetRotation(unit) : GetTransform().SetRotation(unit);
     if (!isInStep) return Follow(m_RotationPath, GetActorPose().rotation, unit);
+    if (FollowsOwner()) return;
     m_RotationPath.Clear();
     m_Actor->moveGlobalOrientationQuat(ToPhysics(rotation));
     m_PartsToMove |= kRotationChanged;
+}
+
+void Rigidbody::FollowOwner() {
+    m_LastFollowed = GetTimeManager().GetFrameTime();
+}
+
+bool Rigidbody::FollowsOwner() const {
+    return m_LastFollowed >= GetPhysicsManager().GetLastUpdate();
 }
 
 template <class T>

@@ -69,6 +69,9 @@ public:
     /// where the transform is: between two steps, an interpolated body is ahead of it.
     void MovePosition(const Vector3f& position);
     void MoveRotation(const Quaternionf& rotation);
+    /// Until the next frame, the copy of a kinematic body goes where its owner has it, and not where scripts on this
+    /// screen tell it to move in the fixed steps.
+    void FollowOwner();
 
     // In world space. Setting has no effect on a body that is inactive or kinematic.
 
@@ -141,6 +144,7 @@ private:
     void NoteTransform(int32_t parts);
     /// Whether physics takes over a part that has changed in world space.
     bool IsTaken(int32_t part, bool isOwnChange);
+    bool FollowsOwner() const;
     /// Whether a transform above this one has lately taken it along.
     bool IsCarried() const;
     /// Of its own, without what the transforms above have done; see `ph::PhActor::notePut`.
@@ -181,16 +185,17 @@ private:
 
     ph::PhActor* m_Actor = nullptr;
     List<Collider> m_Colliders;
-    PPtr<Rigidbody> m_Carrier;  ///< The dynamic body that takes this kinematic one along.
-    List<Joint> m_Joints;       ///< Its own, and those that are connected to it.
-    Pose m_TransformPose;       ///< As it was last read or written.
-    Pose m_LocalPose;           ///< The same, relative to its parent.
-    Pose m_PreviousPose;        ///< In physics, before the last step.
-    Pose m_PoseTaken;           ///< Where the transform was last put.
-    Vector3f m_WayTaken;        ///< How far scripts have moved a dynamic body since the last step.
-    double m_ChangeTime = 0;    ///< When a transform last moved it.
-    double m_PutTime = 0;       ///< The same, of the change before that was taken.
-    double m_LastCarried = -1;  ///< Of the frame clock.
+    PPtr<Rigidbody> m_Carrier;   ///< The dynamic body that takes this kinematic one along.
+    List<Joint> m_Joints;        ///< Its own, and those that are connected to it.
+    Pose m_TransformPose;        ///< As it was last read or written.
+    Pose m_LocalPose;            ///< The same, relative to its parent.
+    Pose m_PreviousPose;         ///< In physics, before the last step.
+    Pose m_PoseTaken;            ///< Where the transform was last put.
+    Vector3f m_WayTaken;         ///< How far scripts have moved a dynamic body since the last step.
+    double m_ChangeTime = 0;     ///< When a transform last moved it.
+    double m_PutTime = 0;        ///< The same, of the change before that was taken.
+    double m_LastFollowed = -1;  ///< In which frame it followed its owner.
+    double m_LastCarried = -1;   ///< Of the frame clock.
 
     MovePath<Vector3f> m_PositionPath;
     MovePath<Quaternionf> m_RotationPath;

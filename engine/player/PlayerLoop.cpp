@@ -79,6 +79,7 @@ void RunFixedSteps() {
         if (isFirstStep) CallPhysics(&GameManager::BeforeFirstFixedStep);
         GetFixedBehaviourManager().Update();
         GetAnimationManager().Update();
+        CallManager(kNetworkManagerIndex, &GameManager::FixedStep);
         CallPhysics(&GameManager::FixedStep);
         GetDelayedCallManager().Update(kCallInFixedStep);
     }

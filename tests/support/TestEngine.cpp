@@ -51,6 +51,7 @@ void TestEngine::RunFixedSteps() {
         if (isFirst) CallManager(kPhysicsManagerIndex, &GameManager::BeforeFirstFixedStep);
         GetFixedBehaviourManager().Update();
         if (steps.fixedStep) steps.fixedStep();
+        CallManager(kNetworkManagerIndex, &GameManager::FixedStep);
         CallManager(kPhysicsManagerIndex, &GameManager::FixedStep);
         GetDelayedCallManager().Update(kCallInFixedStep);
     }

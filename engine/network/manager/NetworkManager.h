@@ -49,6 +49,7 @@ public:
     NetworkManager();
 
     void AwakeAfterLoad(AwakeMode mode) override;
+    void FixedStep() override { m_PlatformGlides.HoldInStep(); }
     void NetworkUpdate() override { ProcessNetwork(); }
     void NotifyQuit() override { OnQuit(); }
 

@@ -148,9 +148,18 @@ void PlatformGlides::Advance() {
             glide.rotation.Advance(now, kNeverBeyond);
             platform->SetLocalPosition(glide.position.GetPlace());
             Turn(*platform, glide);
+            if (auto* body = platform->FindComponent<Rigidbody>()) body->FollowOwner();
         } else if (now > glide.arrival + kLongestPause) {
             m_Glides.erase(current);
         }
+    }
+}
+
+void PlatformGlides::HoldInStep() {
+    for (const auto& [known, glide] : m_Glides) {
+        Transform* platform = known.GetIfLoaded();
+        if (!platform || !glide.IsWayOf(*platform) || !glide.IsUnderWay() || glide.isSwung) continue;
+        platform->SetLocalTRS(glide.position.GetPlace(), glide.rotation.GetPlace(), platform->GetLocalScale());
     }
 }
 

@@ -24,6 +24,9 @@ public:
     void Add(Animation& animation, double sent);
     /// To be called in every frame.
     void Advance();
+    /// To be called in every fixed step, after its scripts and clips: where these move a copy on this screen, too, they
+    /// would throw off its load.
+    void HoldInStep();
     /// Where it will be in the world once it and all that carries it have arrived.
     std::pair<Vector3f, Quaternionf> FindGoal(const Transform& transform) const;
 

@@ -1102,20 +1102,25 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
         EXPECT_NEAR(Magnitude(balloon.GetPosition() - place - Vector3f(0, 9, 10)), 0, 0.01f);
     }
 
-    // A script that moves them on every screen, here a little ahead, does not throw off their load.
-    engine.steps.afterUpdate = [&] {
+    // Scripts that move them on every screen, here a little ahead, do not throw off their load.
+    const auto moveAhead = [&] {
         for (const NetworkView* platform : platforms) {
             Transform& transform = *platform->FindComponent<Transform>();
-            transform.SetLocalPosition({place.x, place.y + 0.5f, transform.GetLocalPosition().z});
+            const Vector3f goal(place.x, place.y + 0.5f, transform.GetLocalPosition().z);
+            auto* body = platform->FindComponent<Rigidbody>();
+            body&& GetTimeManager().IsInFixedStep() ? body->MovePosition(goal) : transform.SetLocalPosition(goal);
         }
     };
-    for (int round = 0; round < 30; ++round) {
-        send(makeStates(place += Vector3f(0, kWay, 0)));
-        Run(70);
+    for (auto* step : {&engine.steps.afterUpdate, &engine.steps.fixedStep}) {
+        *step = moveAhead;
+        for (int round = 0; round < 30; ++round) {
+            send(makeStates(place += Vector3f(0, kWay, 0)));
+            Run(70);
+        }
+        *step = {};
+        Run(1000);
+        for (const Transform* crate : crates) EXPECT_NEAR(crate->GetPosition().y, place.y + 1, 0.1f);
     }
-    engine.steps.afterUpdate = {};
-    Run(1000);
-    for (const Transform* crate : crates) EXPECT_NEAR(crate->GetPosition().y, place.y + 1, 0.1f);
 
     // A long frame does not toss the load of a lift that sinks.
     for (int frame = 0; frame < 40; ++frame) {
