@@ -1,6 +1,7 @@
 #include "app/AppController.h"
 
 #include <SDL.h>
+#include <SDL_syswm.h>
 #include <dlfcn.h>
 #include <unistd.h>
 
@@ -44,7 +45,7 @@ void RequestFrame() {
 /// When the X server goes, as it may when the user logs out, Xlib calls this and then ends the program.
 int KeepRunningGame(void*) {
     if (CurrentThread::IsMain()) {
-        PrintConsole("The connection to the display is lost.\n");
+        PrintConsole("The window or the connection to the display is lost.\n");
         // This may turn to the display as well, and so come back here.
         if (!IsPlayerQuitRequested()) PlayerShutdown(/*cleanupEngine=*/false);
         GetPreferenceStore().Sync();
@@ -63,6 +64,12 @@ void PrepareForLossOfDisplay() {
     const auto setHandler = reinterpret_cast<Handler (*)(Handler)>(dlsym(xlib, "XSetIOErrorHandler"));
     dlclose(xlib);
     if (setHandler) setHandler(KeepRunningGame);
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+}
+
+/// Another program can destroy the window. SDL takes no notice, and the game would go on unseen.
+void HandleSystemEvent(const SDL_SysWMmsg& message) {
+    if (message.subsystem == SDL_SYSWM_X11 && message.msg.x11.event.type == DestroyNotify) KeepRunningGame(nullptr);
 }
 
 }  // namespace
@@ -144,6 +151,7 @@ void AppController::HandleEvent(const SDL_Event& event) {
         // SDL also turns SIGINT and SIGTERM into this event.
         case SDL_QUIT: m_IsClosed = true; return;
         case SDL_WINDOWEVENT: return HandleWindowEvent(event.window.event);
+        case SDL_SYSWMEVENT: return HandleSystemEvent(*event.syswm.msg);
         case SDL_APP_LOWMEMORY: return PrintConsole("WARNING -> applicationDidReceiveMemoryWarning()\n");
         default: return m_Input.HandleEvent(event);
     }

@@ -106,6 +106,11 @@ void Desktop::CloseWindow() {
     SendMessage("WM_PROTOCOLS", XInternAtom(m_Display, "WM_DELETE_WINDOW", False));
 }
 
+void Desktop::DestroyWindow() {
+    XDestroyWindow(m_Display, m_Window);
+    XFlush(m_Display);
+}
+
 void Desktop::DragFromClosedWindow() {
     constexpr Window kNoWindow = 2;  // Smaller ones have a meaning of their own.
     SendMessage("XdndPosition", kNoWindow);

@@ -39,6 +39,8 @@ public:
     bool FindWindow();
     /// Asks the window to close, as its close button would.
     void CloseWindow();
+    /// Takes the window away without asking, as some programs do.
+    void DestroyWindow();
     /// Has it told that something is dragged over it, from another window that is gone by then.
     void DragFromClosedWindow();
 

@@ -141,7 +141,12 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     EXPECT_LE(Stored<int>(second, "SavedItemBCount"), Stored<int>(first, "SavedItemBCount"));
 }
 
-TEST_F(DesktopGame, IsKeptAndEndsWhenItsDisplayGoes) {
+TEST_F(DesktopGame, IsKeptAndEndsWhenItsWindowOrDisplayGoes) {
+    StartGame();
+    desktop->DestroyWindow();
+    EXPECT_EQ(game->Wait(), 1) << GetLog();
+    EXPECT_EQ(Stored<float>(OpenStore(), "SavedGauge"), 108);
+
     setenv("VEXIL_SHARPNESS", "4", true);  // It is nearly always busy with a frame, and so loses the display in one.
     StartGame();
     desktop.reset();
