@@ -24,12 +24,11 @@ bool IsOffscreen() {
     return std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";
 }
 
-/// Mesa maps the index of its shader cache into memory, and a write there ends the process if the disk is full. That
-/// is mostly the disk of the user's other files.
+/// Mesa maps the index of its shader cache into memory, and a write there ends the process if the disk is full.
 void KeepShadersOffAFullDisk() {
     constexpr uintmax_t kRoomForShaders = 16 << 20;
     std::error_code error;
-    const std::filesystem::space_info disk = std::filesystem::space(GetUserDataFolder(), error);
+    const std::filesystem::space_info disk = std::filesystem::space(GetCachesPath(), error);
     if (error || disk.available < kRoomForShaders) setenv("MESA_SHADER_CACHE_DISABLE", "true", true);
 }
 

@@ -86,13 +86,15 @@ TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
 
 TEST_F(ExecutableTest, PlaysOnAFullDisk) {
     if (std::system("unshare -rm true") != 0) GTEST_SKIP() << "A small disk cannot be mounted here.";
-    const std::string fillDisks =
-        "for disk in $XDG_DATA_HOME /dev/shm; do "
-        "mount -t tmpfs -o size=4k none $disk && head -c 4k /dev/zero >$disk/all || exit; done";
-    EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen XDG_CACHE_HOME=" + m_UserFolder.Path() + " unshare -rm sh -c '" +
-                  fillDisks + "; timeout 2 $0'"),
-              124)
-        << m_Output;
+    for (const std::string disks : {"$XDG_DATA_HOME /dev/shm", "$XDG_CACHE_HOME"}) {
+        const TemporaryFolder caches;
+        const std::string fill = "for disk in " + disks + "; do mount -t tmpfs -o size=4k none $disk && " +
+                                 "head -c 4k /dev/zero >$disk/all || exit; done";
+        EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen XDG_CACHE_HOME=" + caches.Path() + " unshare -rm sh -c '" + fill +
+                      "; timeout 2 $0'"),
+                  124)
+            << disks << ": " << m_Output;
+    }
 }
 
 TEST_F(ExecutableTest, SaysWhyItCannotStart) {
