@@ -647,10 +647,10 @@ std::string MakePage(std::string_view bytes, std::string_view contentType, const
     constexpr size_t kTellingBytes = 512;
     if (bytes.starts_with("\x89PNG"))
         return "<body style='margin: 0'><img style='display: block' src='" + EscapeHTML(url) + "'>";
-    if (bytes.substr(0, kTellingBytes).find('\0') != std::string_view::npos) {
+    if (bytes.substr(0, kTellingBytes).find('\0') != std::string_view::npos || bytes.starts_with("%PDF")) {
         return MakeErrorPage("This kind of file cannot be shown.");
     }
-    if (!IsPlainText(bytes, contentType, url)) return std::string(bytes);
+    if (!IsPlainText(bytes, ToLowerString(contentType), url)) return std::string(bytes);
     return "<pre style='white-space: pre-wrap'>" + EscapeHTML(bytes) + "</pre>";
 }
 
