@@ -1,6 +1,7 @@
 #include "engine/physics/HingeJoint.h"
 
 #include "engine/object/DefineTransfer.h"
+#include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/joints/PhJointKinds.h"
@@ -92,6 +93,17 @@ bool HingeJoint::IsApart() const {
     Describe(anew);
     return (made.localAnchor[1] - anew.localAnchor[1]).length() > kTolerance ||
            (made.localAxis[1] - anew.localAxis[1]).length() > kTolerance;
+}
+
+void HingeJoint::StretchAnchors(const OfBodies& factors) {
+    ph::PhRevoluteJoint& hinge = AsHinge(*GetPhysicsJoint());
+    ph::PhRevoluteJointDesc desc;
+    hinge.saveToDesc(desc);
+    const auto before = desc.localAnchor;
+    for (const int side : {0, 1}) {
+        desc.localAnchor[side] = ToPhysics(Scale(FromPhysics(desc.localAnchor[side]), factors[side]));
+    }
+    if (desc.localAnchor != before) hinge.loadFromDesc(desc);
 }
 
 ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn) const {

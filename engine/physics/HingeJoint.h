@@ -67,6 +67,7 @@ private:
     ph::PhJoint* CreatePhysicsJoint(float turn) const override;
     float GetTurn() const override;
     bool IsApart() const override;
+    void StretchAnchors(const OfBodies& factors) override;
     void ApplySettings(float stepSeconds) override;
 
     bool m_UseLimits = false;

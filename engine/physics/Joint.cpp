@@ -1,5 +1,6 @@
 #include "engine/physics/Joint.h"
 
+#include <cmath>
 #include <utility>
 
 #include "base/Log.h"
@@ -103,10 +104,39 @@ void Joint::Refresh(float stepSeconds) {
     if (!m_Joint && FindBodies()) {
         m_Joint = CreatePhysicsJoint(FindTurn());
         m_Hold = GetHold();
+        m_Scales = GetScales();
     }
     if (!m_Joint) return;
     m_Joint->setBreakable(ToImpulse(m_BreakForce, stepSeconds), ToImpulse(m_BreakTorque, stepSeconds));
     ApplySettings(stepSeconds);
+}
+
+Joint::OfBodies Joint::GetScales() const {
+    const Rigidbody* connected = GetConnectedBody();
+    return {FindComponent<Transform>()->GetLossyScale(),
+            connected ? connected->FindComponent<Transform>()->GetLossyScale() : Vector3f::kOne};
+}
+
+void Joint::FollowScales() {
+    constexpr float kNothing = 1e-4f;
+    constexpr float kRounding = 1e-3f;
+    if (!m_Joint) return;
+    OfBodies scales = GetScales();
+    OfBodies factors;
+    bool hasChanged = false;
+    for (const int side : {0, 1}) {
+        for (int axis = 0; axis < 3; ++axis) {
+            const float before = m_Scales[side][axis];
+            float& now = scales[side][axis];
+            // Anchors that have shrunk to nothing could not grow again.
+            if (!(std::abs(now) > kNothing)) now = before;
+            factors[side][axis] = before != 0 ? now / before : 1;
+            hasChanged |= std::abs(factors[side][axis] - 1) > kRounding;
+        }
+    }
+    if (!hasChanged) return;
+    m_Scales = scales;
+    StretchAnchors(factors);
 }
 
 ph::PhPose Joint::GetRelativePose() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <limits>
 
 #include "base/containers/List.h"
@@ -56,6 +57,9 @@ public:
     void SetBreakTorque(float torque) { Change(m_BreakTorque, torque); }
 
 protected:
+    /// A vector for the joint's own body, and one for the connected one.
+    using OfBodies = std::array<Vector3f, 2>;
+
     template <class T>
     void Change(T& setting, const T& value) {
         setting = value;
@@ -97,10 +101,15 @@ private:
     virtual float GetTurn() const = 0;
     /// Whether the bodies of a joint in the scene have been put where it does not hold them.
     virtual bool IsApart() const = 0;
+    /// Moves the anchors of a joint in the scene, each along the axes of its body.
+    virtual void StretchAnchors(const OfBodies& factors) = 0;
     /// Gives the joint of the scene the settings of the kind.
     virtual void ApplySettings(float stepSeconds) = 0;
 
     Hold GetHold() const { return {m_ConnectedBody, m_Anchor, m_Axis}; }
+    OfBodies GetScales() const;
+    /// To be called when either body has changed its size. What grows as a whole keeps its shape.
+    void FollowScales();
     ph::PhPose GetRelativePose() const;
     /// How far its own body is from the position of rest that the joint is to be made with.
     float FindTurn() const;
@@ -123,7 +132,8 @@ private:
     float m_BreakTorque = kUnbreakable;
 
     ph::PhJoint* m_Joint = nullptr;
-    Hold m_Hold;  ///< With which it was made.
+    Hold m_Hold;        ///< With which it was made.
+    OfBodies m_Scales;  ///< That its anchors fit.
     Parting m_Parting;
     bool m_IsAwake = false;
     bool m_IsBroken = false;

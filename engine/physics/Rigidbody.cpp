@@ -431,8 +431,11 @@ int32_t Rigidbody::GetMovingParts() const {
     return m_IsKinematic ? m_PartsMovedLast | GetPartsOnPaths() : kWholePose;
 }
 
-void Rigidbody::OnTransformChanged() {
+void Rigidbody::OnTransformChanged(int32_t changes) {
     if (!m_Actor || m_IsWritingTransform) return;
+    if (changes & kScaleChanged) {
+        for (Joint& joint : m_Joints) joint.FollowScales();
+    }
     m_ChangeTime = GetTimeManager().GetTime();
     PhysicsManager& manager = GetPhysicsManager();
     // If a body above this one has moved, this one may still have a motion of its own.

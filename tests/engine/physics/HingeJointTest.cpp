@@ -209,6 +209,33 @@ TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
     }
 }
 
+TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMirrored) {
+    Transform& crane = *engine.CreateGameObject("Crane").FindComponent<Transform>();
+    crane.SetPosition({0, 20, 0});
+    std::vector<Thing> parts{Add<BoxCollider>("Post", {}, Motion::kKinematic, &crane)};
+    for (const Vector3f& place : {Vector3f(1, 0, 0), Vector3f(2, 0, 0), Vector3f(2, -1, 0)}) {
+        Rigidbody* last = parts.back().body;
+        parts.push_back(Add<BoxCollider>("Part", place, Motion::kDynamic, &crane));
+        HingeJoint& hinge = AddHinge(parts.back());
+        hinge.SetConnectedBody(last);
+        if (place.y < 0) hinge.SetAnchor({0, 0.5f, 0});
+        hinge.SetUseLimits(place.y == 0);  // The boom is stiff, and the load hangs.
+    }
+    Step(10);
+    Vector3f size = Vector3f::kOne;
+    for (const auto& [target, steps] : {std::pair{Vector3f(2, 2, 2), 25}, {Vector3f(-0.5f, 0.5f, 0.5f), 1}}) {
+        const Vector3f start = size;
+        for (int step = 1; step <= steps; ++step) {
+            size = Lerp(start, target, static_cast<float>(step) / static_cast<float>(steps));
+            crane.SetLocalScale(size);
+            Step();
+        }
+        Step(50);
+        const Vector3f load = parts.back().transform.GetPosition() - Vector3f(0, 20, 0);
+        EXPECT_LT(Magnitude(load - Scale(Vector3f(2, -1, 0), size)), 0.05f) << steps;
+    }
+}
+
 TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAScriptMovesTheShip) {
     constexpr float kFrame = 1.0f / 24;
     const Thing ship = Add("Ship", {0, 20, 0}, Motion::kKinematic);
