@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/mesh/Mesh.h"
+#include "engine/network/views/NetworkView.h"
 #include "engine/physics/colliders/BoxCollider.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
@@ -112,9 +113,11 @@ SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
 
 std::vector<Draft*> SceneBuilder::BuildLevel(const SourceNode& file) {
     Level level{SceneObject(m_Assets.GetDrafts())};
+    m_Views.clear();
     IncludeInLevel(level, file);
     level.top.IndexNames();
     RunAssignments();
+    CheckViewIDs();
 
     std::vector<Draft*> drafts;
     for (const auto& [classID, manager] : level.managers) drafts.push_back(manager);
@@ -245,6 +248,7 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
             component = &object.AddComponent(key, id);
             CheckRequirementsLater(object, className, ListRequiredComponents(id), fields);
             if (component->IsA("Collider")) TakeModelLater(object, *component);
+            if (component->IsA("NetworkView")) m_Views.push_back({object, *component, fields});
         } else if (!scripts.empty()) {
             if (!std::ranges::count(scripts.front().draft->scriptClasses, "MonoBehaviour")) {
                 fields.Fail("'" + className + "' is a ScriptableObject, which is no component");
@@ -286,6 +290,20 @@ void SceneBuilder::CheckRequirementsLater(SceneObject& object, const std::string
             place.Fail("'" + component + "' requires the component '" + name + "' beside it");
         }
     });
+}
+
+void SceneBuilder::CheckViewIDs() const {
+    std::map<uint32_t, std::string> names;
+    for (const auto& [object, draft, place] : m_Views) {
+        draft.Commit();
+        const NetworkViewID id = static_cast<const NetworkView&>(draft.GetObject()).GetViewID();
+        if (id.number == 0) continue;
+        if (!id.IsSceneID()) place.Fail("the view ID of '" + object.name + "' needs 'type: 1'");
+        const auto [other, isNew] = names.emplace(id.number, object.name);
+        if (isNew) continue;
+        place.Fail("'" + object.name + "' has the view ID " + std::to_string(id.number) + " of '" + other->second +
+                   "'; each needs its own");
+    }
 }
 
 void SceneBuilder::SetMaterialLater(SceneObject& object, const SourceNode& names) {

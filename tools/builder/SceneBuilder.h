@@ -31,6 +31,12 @@ private:
         Variables copy{};
     };
 
+    struct View {
+        const SceneObject& object;
+        Draft& draft;
+        SourceNode place;
+    };
+
     struct Level {
         SceneObject top;
         std::map<ClassID, Draft*> managers{};
@@ -52,6 +58,8 @@ private:
     /// The engine adds what a component requires only when a script adds that; a level has to name it.
     void CheckRequirementsLater(SceneObject& object, const std::string& component, std::vector<std::string> required,
                                 const SourceNode& place);
+    /// Two with one ID would be at one place for the other players.
+    void CheckViewIDs() const;
     void SetMaterialLater(SceneObject& object, const SourceNode& names);
     void AssignLater(SceneObject& origin, Draft& draft, const std::string& path, const SourceNode& value);
     void RunAssignments();
@@ -62,6 +70,7 @@ private:
     std::vector<std::string> m_OpenTemplates;
     SceneObject m_Prefabs;
     std::vector<std::function<void()>> m_Assignments;
+    std::vector<View> m_Views;  ///< The network views of the level that is being built.
 };
 
 }  // namespace vexil

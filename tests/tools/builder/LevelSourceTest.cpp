@@ -267,6 +267,8 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {scale: $(1 / 0)}", "Main.yaml:4: cannot work out '1 / 0'"},
         {"A: {repeat: 2}", "Main.yaml:4: all copies are named 'A'"},
         {"A: {edit: {Bone: }}", "there is no object named 'Bone' yet"},
+        {"A$i: {repeat: 2, NetworkView: {viewID: {id: 3, type: 1}}}", "Main.yaml:4: 'A1' has the view ID 3 of 'A0'"},
+        {"A: {NetworkView: {viewID: {id: 3}}}", "Main.yaml:4: the view ID of 'A' needs 'type: 1'"},
         {"A: {material: Default-Diffuse}", "Main.yaml:4: 'A' has no renderer"},
         {"A: {BoxCollider: {isTrigger: 2}}", "Main.yaml:4: 2 does not fit"},
         {"A: {BoxCollider: {isTrigger: maybe}}", "Main.yaml:4: expected true or false, not 'maybe'"},
