@@ -381,6 +381,24 @@ TEST_F(HingeJointTest, ABeamThatAScriptKeepsOnItsSpotTiltsUnderTheHeavierPan) {
     EXPECT_LT(beam.transform.TransformDirection(Vector3f::kXAxis).y, -0.3f);
 }
 
+TEST_F(HingeJointTest, ScalesThatHaveComeToRestTiltWhenAPanIsFilled) {
+    const Thing beam = Add<BoxCollider>("Beam", {0, 20, 0}, Motion::kDynamic);
+    beam.transform.SetLocalScale({4, 0.1f, 0.2f});
+    AddHinge(beam).SetAnchor({});
+    std::vector<Thing> pans;
+    for (const float x : {-2.0f, 2.0f}) {
+        pans.push_back(Add("Pan", {x, 19, 0}, Motion::kDynamic));
+        HingeJoint& hinge = AddHinge(pans.back());
+        hinge.SetConnectedBody(beam.body);
+        hinge.SetAnchor({0, 1, 0});
+    }
+    Step(100);
+    ASSERT_TRUE(beam.body->IsSleeping());
+    pans[0].body->SetMass(2);
+    Step(25);
+    EXPECT_LT(pans[0].transform.GetPosition().y, 18.8f);
+}
+
 TEST_F(HingeJointTest, ALampSwingsOnAShipThatRocksAndHeaves) {
     const Thing ship = Add("Ship", {0, 6, 0}, Motion::kKinematic);
     const Thing lamp = Add<BoxCollider>("Lamp", {0, -1, 0}, Motion::kDynamic, &ship.transform);

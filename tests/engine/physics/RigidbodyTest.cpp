@@ -80,6 +80,19 @@ TEST_F(Bodies, WakeWhenSomethingStaticComesOrGrowsIntoThem) {
     }
 }
 
+TEST_F(Bodies, FollowNewSettingsFromTheirSleepOn) {
+    const Thing balloon = Add("Balloon", {0, 99, 0}, Motion::kDynamic);
+    balloon.body->SetUseGravity(false);
+    Step(100);
+    ASSERT_TRUE(balloon.body->IsSleeping());
+    balloon.body->SetUseGravity(true);
+    for (const float drag : {2.0f, 4.0f}) {
+        balloon.body->SetDrag(drag);
+        Step(150);
+        EXPECT_NEAR(balloon.body->GetVelocity().y, -9.81f / drag, 0.1f);
+    }
+}
+
 TEST_F(Bodies, TellWhereTheSurfaceIsThatTheyHitHoweverFastTheyWere) {
     const auto drop = [this](const Thing& target, const Thing& thing) {
         std::optional<float> height;
