@@ -106,7 +106,7 @@ bool Controller::rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> 
     groupsMask = nullptr;
     geometry.beginMove(volume);
     geometry.refreshCache(*this, volume, volume.computeTemporalBox(PhSegment{{}, way}.bounds(), rules.skinWidth));
-    if (!geometry.takesAlong(volume, way, rules.skinWidth, isAboard)) {
+    if (!geometry.takesAlong(*this, volume, way, rules.skinWidth, isAboard)) {
         geometry.undoMove();
         return false;
     }
@@ -184,6 +184,13 @@ bool Controller::isStoppedBy(const PhShape& shape) const {
     return reinterpret_cast<uintptr_t>(shape.userData) != kControllerShapeMark &&
            !shape.getFlag({PhShapeFlag::kTrigger, PhShapeFlag::kDisableCollision}).any() && !ignoresPairWith(shape) &&
            (!callback || callback->isObstacle(*this, shape));
+}
+
+bool Controller::stops(const PhShape& shape) const {
+    const PhActor& body = shape.getActor();
+    if (!body.isDynamic() || body.readBodyFlag(PhBodyFlag::kKinematic)) return false;
+    return !actor || body.getCompartment() != actor->getCompartment() ||
+           !scene.getActorPairFlags(*actor, body).has(PhContactPairFlag::kNoResponse);
 }
 
 bool Controller::isStoppedBy(const Controller& other) const {

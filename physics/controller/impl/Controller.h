@@ -56,6 +56,7 @@ protected:
 private:
     PhScene& getScene() const override { return scene; }
     bool isStoppedBy(const PhShape& shape) const override;
+    bool stops(const PhShape& shape) const override;
     void visitControllers(const PhBounds3d& box, ControllerVisitor visit) const override;
     DebugGeometryBuffer* getDebugBuffer() const override;
     bool reportHit(const SweptContact& contact, const SweepPath& path) override;

@@ -27,6 +27,9 @@ public:
     virtual PhScene& getScene() const = 0;
     /// Whether a shape that the filter passes is an obstacle.
     virtual bool isStoppedBy(const PhShape& shape) const = 0;
+    /// Whether the controller's actor stops that body, which then never pushes the character, nor keeps it from riding
+    /// along. It does not stop what it has no response with, such as the vehicle that carries the character.
+    virtual bool stops(const PhShape& shape) const = 0;
     /// Visits the other controllers that are obstacles and touch the box. `yielded` is how far one has made way for
     /// others in all its moves.
     virtual void visitControllers(const PhBounds3d& box, ControllerVisitor visit) const = 0;

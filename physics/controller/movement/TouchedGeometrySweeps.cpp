@@ -21,12 +21,6 @@ constexpr float kMaxRideJump = 2;
 
 }  // namespace
 
-bool isStoppedByCharacters(const PhShape* shape) {
-    if (!shape) return false;
-    const PhActor& actor = shape->getActor();
-    return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
-}
-
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const PhBox& box, const TouchedMesh& mesh,
                                                            const SweepPath& path, uint32_t first) const {
     const auto edges = std::span(edgeNormals).subspan(mesh.first, mesh.count);
@@ -126,8 +120,8 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
     return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
 }
 
-bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
-                                 FunctionRef<bool(const PhShape&)> isAboard) {
+bool TouchedGeometry::takesAlong(const Surroundings& world, const SweptVolume& volume, const PhVec3& way,
+                                 float skinWidth, FunctionRef<bool(const PhShape&)> isAboard) {
     heldNews = staticNews;
     bool hasCompany = false;
     for (size_t i = 0; i < shapeRecords; ++i) {
@@ -144,7 +138,7 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, f
             holdPlace(place);
             continue;
         }
-        if (isStoppedByCharacters(record.shape)) continue;
+        if (world.stops(*record.shape)) continue;
         // Seen from the obstacle, which may come towards the volume.
         SweptVolume start = volume;
         start.position = start.position + itsWay;

@@ -387,6 +387,26 @@ TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
     }
 }
 
+TEST_F(CharacterControllerTest, APassengerWhoWalksAgainstTheWallOfASwingingGondolaStaysInIt) {
+    constexpr float kFrame = 1.0f / 30;
+    const Thing gondola = Add<BoxCollider>("Gondola", {0, 9, 0}, Motion::kDynamic);
+    static_cast<BoxCollider&>(gondola.collider).SetSize({4, 0.2f, 4});
+    for (const float side : {-1.5f, 1.5f}) {
+        const Thing wall = Add<BoxCollider>("Wall", {side, 1.2f, 0}, Motion::kStatic, &gondola.transform);
+        static_cast<BoxCollider&>(wall.collider).SetSize({0.4f, 2.4f, 4});
+    }
+    Transform& passenger =
+        Add<CharacterController>("Passenger", {0, 1.2f, 0}, Motion::kStatic, &gondola.transform).transform;
+    gondola.body->SetUseGravity(false);
+    for (float time = 0; time < 12; time += kFrame) {
+        gondola.body->SetAngularVelocity({0, 0, 0.4f * std::cos(2 * time)});
+        const float ahead = std::fmod(time, 4) < 2 ? 1.5f : -1.5f;
+        passenger.SetPosition(passenger.GetPosition() + Vector3f(ahead, -3, 0) * kFrame);
+        engine.RunFrames(1, kFrame);
+        ASSERT_LT(std::fabs(passenger.GetLocalPosition().x), 1) << time;
+    }
+}
+
 TEST_F(CharacterControllerTest, WhoSitsInACarPushesItOnlyOnceHeHasGotOut) {
     const Thing car = Add<BoxCollider>("Car", {0, -0.25f, 9}, Motion::kDynamic);
     static_cast<BoxCollider&>(car.collider).SetSize({4, 1, 2});
