@@ -370,7 +370,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {MakePage("\n1 < 2\n<b>c", "", "file:///LICENSE"), "<pre>1 &lt; 2\n&lt;b&gt;c</pre>"},
         {MakePage("a\n<b>c", "", "file:///help.HTML#top"), "a <b>c"},
         {MakePage("a\n<b>c", "Text/HTML", "http://host/help"), "a <b>c"},
-        {MakePage(" <p>a\n<b>c", "application/octet-stream", "http://host/help"), "<p>a <b>c"},
+        {MakePage("\xEF\xBB\xBF <p>a\n<b>c", "application/octet-stream", "http://host/help"), "<p>a <b>c"},
         {"<hr style='width: 50%'>", "<hr style='margin-left: 25%; margin-right: 25%'>"},
         {MakePage(std::string_view("\xFF\xD8\0\x10JFIF", 8), "", ""),
          MakeErrorPage("This kind of file cannot be shown.")},
