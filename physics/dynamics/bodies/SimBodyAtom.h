@@ -82,6 +82,8 @@ public:
     /// speed at which the script puts it farther. So it stands on its wheels, and what is in its trailers' way stops
     /// it.
     bool isDriven() const { return awake && island.tow && island.tow->isDrive; }
+    /// Whether it only hangs on what is driven, as a wheel does that is no child of its car.
+    bool isDrawn() const { return awake && island.tower && !isDriven() && island.tower->isDriven(); }
     void startDrive(const SimStepSettings& step);
     void endDrive(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
     /// How the script moves a point of it in a step like this one.

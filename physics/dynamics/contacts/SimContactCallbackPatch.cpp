@@ -56,6 +56,18 @@ float findLead(const SimBodyAtom& atom0, const SimBodyAtom& atom1, const PhVec3&
     return dot(atom0.getDriveAt(point).linear - atom1.getDriveAt(point).linear, normal) * dt;
 }
 
+bool isOfVehicle(const SimBodyAtom* atom) {
+    return atom && (atom->isDriven() || atom->isDrawn());
+}
+
+/// How fast a car draws one of its wheels or trailers into what that can get over, such as a kerb.
+float findClimb(const SimBodyAtom* atom, const PhVec3& point, const PhVec3& normal) {
+    constexpr float kSteepest = 0.2f;
+    if (!atom || !atom->isDrawn()) return 0;
+    const bool isWall = -dot(atom->acceleration.linear.unit(), normal) < kSteepest;
+    return isWall ? 0 : std::max(-dot(atom->island.tower->getDriveAt(point).linear, normal), 0.0f);
+}
+
 bool areOneVehicle(const SimBodyAtom* atom0, const SimBodyAtom* atom1) {
     return atom0 && atom1 && (atom0->isDriven() || atom1->isDriven()) && atom0->isOfOneVehicleWith(*atom1);
 }
@@ -292,7 +304,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     }
 
     float lead = 0;
-    if ((atom0 && atom0->isDriven()) || (atom1 && atom1->isDriven())) {
+    if (isOfVehicle(atom0) || isOfVehicle(atom1)) {
         const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
         if (areOneVehicle(atom0, atom1)) {
             lead = findLead(*atom0, *atom1, firstPoint, patch.worldNormal, context.step.dt);
@@ -301,7 +313,11 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
             // To the ground and all else it is already where the script has put it.
             const DynVelocity drive0 = atom0 ? atom0->getDriveAt(firstPoint) : DynVelocity();
             const DynVelocity drive1 = atom1 ? atom1->getDriveAt(firstPoint) : DynVelocity();
-            run.carrying.velocity += toFloat4(drive1.linear - drive0.linear);
+            // And so are its wheels to a kerb, which else would throw them up.
+            const float climb =
+                findClimb(atom0, firstPoint, patch.worldNormal) + findClimb(atom1, firstPoint, -patch.worldNormal);
+            run.maxPartingSpeed += climb;
+            run.carrying.velocity += toFloat4(drive1.linear - drive0.linear + patch.worldNormal * climb);
             run.carrying.angularVelocity += toFloat4(drive1.angular - drive0.angular);
         }
     }

@@ -421,8 +421,9 @@ void Body::setSleepRequested(bool requested) {
 
 bool Body::notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds) {
     const PhVec3 down = getScene().getGravity().unit();
-    const Puts put{dot(way, down), dot(wayInAll, down), seconds};
-    hold.puts = {hold.puts.way + put.way, hold.puts.wayInAll + put.wayInAll, hold.puts.seconds + seconds};
+    const Puts put{dot(way, down), dot(wayInAll, down), seconds, step.actorPose.inverseRotate(way)};
+    hold.puts = {hold.puts.way + put.way, hold.puts.wayInAll + put.wayInAll, hold.puts.seconds + seconds,
+                 hold.puts.ownWay + put.ownWay};
     hold.wayAside += way - down * put.way;
     hold.isNoted = true;
     // What was sent elsewhere and is kept there is not yet known as held.
@@ -436,11 +437,13 @@ void Body::judgePuts() {
     constexpr float kDoubt = 2;
     constexpr float kRounding = 0.005f;
     constexpr float kLeastFall = 3;
-    const auto [way, wayInAll, seconds] = std::exchange(hold.puts, {});
+    const auto [way, wayInAll, seconds, ownWay] = std::exchange(hold.puts, {});
     if (seconds == 0 || seconds > kLongestPause) return hold.letGo();
     // A frame may also take long. What is held is so as much as before.
     if (seconds > kLongestFrame) return;
-    const float change = std::fabs(way / seconds - std::exchange(hold.speed, way / seconds));
+    // What goes on along its nose is not lifted the more steeply for tipping up.
+    const float ownChange = (ownWay / seconds - std::exchange(hold.ownVelocity, ownWay / seconds)).length();
+    const float change = std::min(std::fabs(way / seconds - std::exchange(hold.speed, way / seconds)), ownChange);
     float changeInAll = std::fabs(wayInAll / seconds - std::exchange(hold.speedInAll, wayInAll / seconds));
     // The ground, not the script, says how high a car is that drives on it.
     const float fallSpeed = dot(step.velocity.linear, getScene().getGravity().unit());

@@ -29,6 +29,24 @@ protected:
 
     static uint32_t CountPhysicsJoints() { return GetPhysicsManager().GetScene().getNbJoints(); }
 
+    /// On hinged wheels that are no children of it.
+    Thing AddWagon(float z, float length, std::initializer_list<float> axles) {
+        const Thing wagon = Add<BoxCollider>("Wagon", {0, 1, z}, Motion::kDynamic);
+        wagon.transform.SetLocalScale({1.6f, 0.8f, length});
+        wagon.body->SetMass(length * 200);
+        for (const float side : {-1.0f, 1.0f}) {
+            for (const float axle : axles) {
+                const Thing wheel = Add("Wheel", {side, 0.45f, z + axle}, Motion::kDynamic);
+                wheel.transform.SetLocalScale({0.9f, 0.9f, 0.9f});
+                wheel.body->SetMass(20);
+                HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
+                hinge.SetConnectedBody(wagon.body);
+                hinge.SetAnchor({});
+            }
+        }
+        return wagon;
+    }
+
     Thing door = Add<BoxCollider>("Door", {1, 0, 0}, Motion::kDynamic);
 };
 
@@ -493,24 +511,8 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesOverTheGroundDrawsItsTrailersAtItsSp
 TEST_F(HingeJointTest, ACarOnHingedWheelsGoesAndStopsWithItsTrailerAsItsScriptSays) {
     door.gameObject.DeactivateComponents();
     AddGround();
-    const auto addWagon = [&](float z, float length, std::initializer_list<float> axles) {
-        const Thing wagon = Add<BoxCollider>("Wagon", {0, 1, z}, Motion::kDynamic);
-        wagon.transform.SetLocalScale({1.6f, 0.8f, length});
-        wagon.body->SetMass(length * 200);
-        for (const float side : {-1.0f, 1.0f}) {
-            for (const float axle : axles) {
-                const Thing wheel = Add("Wheel", {side, 0.45f, z + axle}, Motion::kDynamic);
-                wheel.transform.SetLocalScale({0.9f, 0.9f, 0.9f});
-                wheel.body->SetMass(20);
-                HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
-                hinge.SetConnectedBody(wagon.body);
-                hinge.SetAnchor({});
-            }
-        }
-        return wagon;
-    };
-    const Thing car = addWagon(0, 4, {-1.4f, 1.4f});
-    const Thing trailer = addWagon(-4.3f, 3, {-0.6f});
+    const Thing car = AddWagon(0, 4, {-1.4f, 1.4f});
+    const Thing trailer = AddWagon(-4.3f, 3, {-0.6f});
     HingeJoint& hitch = *AddComponent<HingeJoint>(trailer.gameObject);
     hitch.SetConnectedBody(car.body);
     hitch.SetAnchor({0, 0, 0.6f});
@@ -524,6 +526,27 @@ TEST_F(HingeJointTest, ACarOnHingedWheelsGoesAndStopsWithItsTrailerAsItsScriptSa
     engine.steps = {};
     engine.RunFrames(50, 0.02);
     EXPECT_GT(car.transform.GetPosition().z, end - 0.1f);
+}
+
+TEST_F(HingeJointTest, ACarOnHingedWheelsKeepsToTheRoadOverAKerbAndUpARamp) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    constexpr float kSlope = 0.2f;
+    constexpr float kFoot = 22;
+    const Thing ramp = Add<BoxCollider>("Ramp", {0, 2.49f, kFoot + 14.8f}, Motion::kStatic);
+    ramp.transform.SetLocalScale({20, 1, 30});
+    ramp.transform.SetRotation(AngleAxis(-kSlope, Vector3f::kXAxis));
+    Add<BoxCollider>("Kerb", {0, 0, 12}, Motion::kStatic).transform.SetLocalScale({20, 0.3f, 10});
+    Transform& car = AddWagon(0, 4, {-1.4f, 1.4f}).transform;
+    float highest = 0;
+    engine.steps.fixedStep = [&] {
+        const Vector3f place = car.GetPosition();
+        highest = std::max(highest, place.y - std::max(place.z - kFoot, 0.0f) * std::tan(kSlope));
+        car.SetPosition(place + car.TransformDirection({0, 0, 0.16f}));
+    };
+    engine.RunFrames(250, 0.02);
+    EXPECT_GT(car.GetPosition().z, 38);
+    EXPECT_LT(highest, 1.3f);
 }
 
 TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsTouchItsSides) {
