@@ -248,7 +248,10 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
             component = &object.AddComponent(key, id);
             CheckRequirementsLater(object, className, ListRequiredComponents(id), fields);
             if (component->IsA("Collider")) TakeModelLater(object, *component);
-            if (component->IsA("NetworkView")) m_Views.push_back({object, *component, fields});
+            if (component->IsA("NetworkView")) {
+                (*component)["m_Observed"].Set(object.GetTransform().GetReference());
+                m_Views.push_back({object, *component, fields});
+            }
         } else if (!scripts.empty()) {
             if (!std::ranges::count(scripts.front().draft->scriptClasses, "MonoBehaviour")) {
                 fields.Fail("'" + className + "' is a ScriptableObject, which is no component");

@@ -223,12 +223,15 @@ objects:
 TEST_F(LevelSources, AProjectSetsUpItsNetwork) {
     SetProject("managers: {NetworkManager: {m_DebugLevel: 1, m_AssetToPrefab: [[[1, 2, 3, 4], Ship]]}}");
     content.Write("prefabs/all.yaml", "Ship: {NetworkView: }");
-    Play("objects: {Buoy: {NetworkView: {observed: '.:Transform', viewID: {id: 7, type: 1}}}}");
+    Play("objects: {Buoy: {NetworkView: {viewID: {id: 7, type: 1}}}}");
 
     NetworkManager& network = GetNetworkManager();
     EXPECT_TRUE(network.IsPersistent() && GetManagerFromContext(kMasterServerInterfaceIndex)->IsPersistent());
     EXPECT_EQ(network.GetDebugLevel(), 1);
-    EXPECT_EQ(network.FindView(NetworkViewID::Scene(7)), GameObject::Find("Buoy")->FindComponent<NetworkView>());
+    const Transform& buoy = *GameObject::Find("Buoy");
+    const NetworkView* view = network.FindView(NetworkViewID::Scene(7));
+    ASSERT_TRUE(view && view == buoy.FindComponent<NetworkView>());
+    EXPECT_EQ(view->GetObserved().GetIfLoaded(), &buoy);
 
     BitStream order;
     for (const uint32_t word : {0, 1, 2, 3, 4}) order.WriteUInt32(word);
