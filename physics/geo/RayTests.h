@@ -39,8 +39,8 @@ struct TriangleHit {
 
 enum class TriangleSides { kBoth, kFrontOnly };
 
-/// The front is the side that `PhTriangle::scaledNormal` points to. `edgeTolerance` widens a one-sided triangle by
-/// about that length.
+/// The front is the side that `PhTriangle::scaledNormal` points to. `edgeTolerance` widens the triangle by about that
+/// length.
 [[gnu::always_inline]] inline std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray,
                                                                                     const PhTriangle& triangle,
                                                                                     TriangleSides sides,
@@ -52,10 +52,9 @@ enum class TriangleSides { kBoth, kFrontOnly };
     const PhVec3 p = cross(ray.dir, edge2);
     const float determinant = dot(edge1, p);
     const float side = sides == TriangleSides::kBoth ? std::copysign(1.0f, determinant) : 1;
-    const float slack = sides == TriangleSides::kFrontOnly ? edgeTolerance : 0;
     // A weight is the distance from an edge times the edge's length, both as seen along the ray. This is near enough.
-    const auto slackAt = [slack](const PhVec3& edge) {
-        return slack * (std::fabs(edge.x) + std::fabs(edge.y) + std::fabs(edge.z));
+    const auto slackAt = [edgeTolerance](const PhVec3& edge) {
+        return edgeTolerance * (std::fabs(edge.x) + std::fabs(edge.y) + std::fabs(edge.z));
     };
 
     // The weights stay multiplied by `whole` until the hit is certain.

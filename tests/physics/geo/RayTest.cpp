@@ -107,7 +107,7 @@ TEST(Rays, HitTrianglesFromTheSidesAskedFor) {
     const PhVec3 quad[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
     const uint8_t polygon[] = {0, 1, 2, 3};
     const PhRay justOutside{{0.5f, -0.005f, 1}, -kAxisZ};
-    EXPECT_FALSE(PhIntersectRayWithTriangle(justOutside, {{quad[0], quad[1], quad[2]}}, kBoth, 0.01f));
+    EXPECT_FALSE(PhIntersectRayWithTriangle(justOutside, {{quad[0], quad[1], quad[2]}}, kFrontOnly));
     EXPECT_TRUE(PhIntersectRayWithTriangle(justOutside, {{quad[0], quad[1], quad[2]}}, kFrontOnly, 0.01f));
     EXPECT_TRUE(PhIntersectRayWithPolygonFan(justOutside, quad, polygon));
     EXPECT_FALSE(PhIntersectRayWithPolygonFan({{-0.1f, 0.5f, 1}, -kAxisZ}, quad, polygon));

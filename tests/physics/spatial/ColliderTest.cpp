@@ -186,22 +186,23 @@ TYPED_TEST(Models, SpareASmallQueryMostOfTheMesh) {
     }
 }
 
-TEST(RayCollider, HitsJustPastAnEdgeWithinItsToleranceFromTheFrontOnly) {
+TEST(RayCollider, HitsJustPastAnEdgeWithinItsTolerance) {
     std::vector<TriangleIndices> triangles{{0, 1, 2}};
     const PhVec3 vertices[] = {{0, 0, 0}, {0, 0, 2}, {2, 0, 0}};
     const MeshInterface mesh{triangles, vertices};
     HybridModel model;
     ASSERT_TRUE(model.Build(mesh, {}));
 
-    const auto hits = [&](float x, float tolerance, TriangleSides sides) {
-        const RayQuery query{.ray = {{x, 1, 1}, -kAxisY}, .sides = sides, .edgeTolerance = tolerance};
-        return !RayCollider().CastAgainstModel(query, model).empty();
-    };
-    for (const auto& [inside, outside] : {std::pair{-0.015f, -0.025f}, {1.02f, 1.05f}}) {
-        EXPECT_TRUE(hits(inside, 0.02f, TriangleSides::kFrontOnly));
-        EXPECT_FALSE(hits(outside, 0.02f, TriangleSides::kFrontOnly));
-        EXPECT_FALSE(hits(inside, 0, TriangleSides::kFrontOnly));
-        EXPECT_FALSE(hits(inside, 0.02f, TriangleSides::kBoth));
+    for (const TriangleSides sides : {TriangleSides::kFrontOnly, TriangleSides::kBoth}) {
+        const auto hits = [&](float x, float tolerance) {
+            const RayQuery query{.ray = {{x, 1, 1}, -kAxisY}, .sides = sides, .edgeTolerance = tolerance};
+            return !RayCollider().CastAgainstModel(query, model).empty();
+        };
+        for (const auto& [inside, outside] : {std::pair{-0.015f, -0.025f}, {1.02f, 1.05f}}) {
+            EXPECT_TRUE(hits(inside, 0.02f));
+            EXPECT_FALSE(hits(outside, 0.02f));
+            EXPECT_FALSE(hits(inside, 0));
+        }
     }
 }
 

@@ -126,6 +126,25 @@ TEST_F(MeshQueries, NoRaySlipsThroughTheSeamsOfAFarTerrain) {
     }
 }
 
+TEST_F(MeshQueries, NoRaySlipsThroughACornerOrAnEdge) {
+    RandomGeometry random(1);
+    const MeshData ball = sphereMesh(3, 12, 24);
+    PhTriangleMeshShapeDesc desc(makeMesh(ball));
+    for (const bool doubleSided : {false, true}) {
+        desc.meshFlags.set(PhMeshShapeFlag::kDoubleSided, doubleSided);
+        const PhMat34 pose = random.pose();
+        const PhShape& shape = addStaticShape(pose, desc);
+        for (size_t i = 0; i < ball.triangles.size(); ++i) {
+            const PhTriangle triangle = ball.triangle(i);
+            for (const PhVec3& aim : {triangle.verts[0], lerp(triangle.verts[1], triangle.verts[2], 0.3f)}) {
+                const PhVec3 start = pose.transform(aim * 2);
+                PhRaycastHit hit;
+                EXPECT_TRUE(shape.raycast({start, (pose.t - start).unit()}, 4, {}, hit)) << doubleSided << ' ' << i;
+            }
+        }
+    }
+}
+
 TEST_F(MeshQueries, AHullOverlapsAsTheSolidAndAMeshAsItsSkin) {
     RandomGeometry random(2);
     const PhVec3 extents{1.5f, 2, 2.5f};
