@@ -46,6 +46,7 @@ public:
     PhVec3 getGlobalPosition() const { return getGlobalPose().t; }
     PhMat33 getGlobalOrientation() const { return getGlobalPose().M; }
 
+    /// Those of a turned hull or mesh hold the turned box around it, and so may reach beyond its corners.
     virtual PhBounds3 getWorldBounds() const = 0;
 
     /// Sets or clears all of `flags`.
