@@ -58,7 +58,10 @@ void DynAtomSetVec(DynHandle handle, const DynInverseMass& value) {
 }
 
 void DynAtomSetVec(DynHandle handle, const DynVelocity& value) {
-    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->velocity = value;
+    SimBodyAtom* atom = DynAtomLookup(handle, __func__);
+    if (!atom) return;
+    atom->push += value.linear - atom->velocity.linear;
+    atom->velocity = value;
 }
 
 void DynAtomSetVec(DynHandle handle, const DynAcceleration& value) {

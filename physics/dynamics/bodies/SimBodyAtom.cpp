@@ -42,6 +42,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     isTaken = false;
     solvedInverseMass = inverseMass.mass;
     givenBack = {};
+    gain = push = {};
     solverIterationCount = desc.solverIterationCount;
     contactReportThreshold = desc.contactReportThreshold;
     sleepRequested = false;
@@ -232,6 +233,7 @@ PH_VECTOR_CODE void SimBodyAtom::integrate(const DynVelocity& motion, float dt, 
     const PhVec3 position = pose.p + motion.linear * dt;
     lastMotion = {position - pose.p, motion.angular * dt};
     wasPut = false;
+    push = {};
     // A resting body is left with a speed too small to change a float. Its bounds and contacts then still hold.
     if (position != pose.p || orientation != pose.q) moveTo({orientation, position}, changedVolumes);
 }

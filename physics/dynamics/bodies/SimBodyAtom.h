@@ -118,6 +118,8 @@ public:
     DynInverseMass inverseMass;
     float solvedInverseMass = 0;  ///< What the last solve took for it; see `SimLoadBearing`.
     PhVec3 givenBack;             ///< The speed that it got from there.
+    PhVec3 gain;                  ///< Of its speed in the last step, if it has a joint.
+    PhVec3 push;                  ///< What was added to its speed since then.
     uint32_t solverIterationCount = 0;
     float contactReportThreshold = 0;
     bool awake = false;  ///< Changed through `SimIslands`, as is the next.

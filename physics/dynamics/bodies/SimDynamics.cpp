@@ -55,6 +55,7 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
 
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         const SimSolverBody& body = *atom->island.solverBody;
+        const PhVec3 formerSpeed = atom->velocity.linear - atom->acceleration.linear * dt;
         atom->velocity = toDynVelocity(body.velocity);
         atom->solvedInverseMass = body.inverseMass.mass;
         atom->givenBack = body.givenBack;
@@ -64,6 +65,7 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
         } else {
             atom->integrate(motion, dt, changedVolumes);
         }
+        if (body.isJointed) atom->gain = atom->velocity.linear - formerSpeed;
     }
 }
 

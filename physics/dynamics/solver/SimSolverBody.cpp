@@ -7,7 +7,10 @@
 namespace ph {
 
 void SimSolverSide::setInverseMass(float value, float dt) const {
-    const float lost = std::exchange(body->inverseMass.mass, value) - value;
+    const float former = std::exchange(body->inverseMass.mass, value);
+    const float lost = former - value;
+    body->velocity.linear -= toFloat4(body->lentSpeed * (lost / former));
+    body->lentSpeed *= value / former;
     body->velocity.linear -= toFloat4(atom->acceleration.linear * (dt * lost / atom->inverseMass.mass));
 }
 

@@ -30,6 +30,7 @@ struct SimSolverBody {
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
     uint32_t load = 0;     ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
     PhVec3 givenBack{};    ///< The speed that it got from there.
+    PhVec3 lentSpeed{};    ///< What a hub has of its speed because it counts as heavier.
     PhVec3 hinge{};        ///< The only axis about which it can turn, if it hangs on something that it cannot move.
     float lightLoads = 0;  ///< What hangs on it and is too light to matter; 1 for what would just do so.
 };

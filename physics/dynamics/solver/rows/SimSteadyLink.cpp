@@ -21,20 +21,43 @@ float ownInertia(const SimBodyAtom& atom, const Float4& along) {
     return sum3(along / maximum(toFloat4(atom.inverseMass.inertia), splat(kLeastInverse)));
 }
 
+/// Not what it may count for, or two bodies would make each other ever heavier.
+float trueInverseMass(const SimSolverSide& side) {
+    return side.isPushed ? side.atom->inverseMass.mass : 0;
+}
+
+/// What the hub counts for besides its own mass belongs to its loads, so it goes on as this one did in the last step.
+/// Else it would hold back what falls, weigh down what hovers, and turn either if the hub is not in their middle. Nor
+/// does it have any of a push that the hub alone was given.
+PhVec3 findLentSpeed(const SimBodyAtom& hub, const SimSolverSide& load, const SimHubArm& arm,
+                     const SimStepSettings& step) {
+    if (trueInverseMass(load) == 0) return -hub.push;
+    PhVec3 gain = load.atom->gain;
+    if (arm.turnsLoad && arm.hinge.isZero()) {
+        // They turn together. So the hub takes another way than the load, and both go on turning.
+        const PhVec3 turn = load.atom->velocity.angular * step.dt;
+        const PhVec3 toHub = hub.getPose().p - load.atom->getPose().p;
+        gain += cross(turn, cross(turn, toHub)) * step.inverseDt;
+        gain += cross(turn, gain);
+    }
+    return load.atom->push.isZero() ? gain - hub.push : gain;
+}
+
 /// What the hub hangs on itself must not make its centre of mass any harder to swing about it.
-void countAsHeavier(const SimSolverSide& hub, const SimHangingLoad& hanging, float dt) {
+void countAsHeavier(const SimSolverSide& hub, const SimSolverSide& load, const SimHubArm& arm,
+                    const SimHangingLoad& hanging, const SimStepSettings& step) {
     float least = hanging.others * kLeastShare;
     if (hanging.axleOffset > 0) {
         const Float4 along = toFloat4(hanging.axle) * toFloat4(hanging.axle);
         const float aboutAxle = ownInertia(*hub.atom, along) + hanging.inertiaAboutAxle();
         least = std::min(least, aboutAxle / hanging.axleOffset * kLeastShare);
     }
-    if (hub.body->inverseMass.mass * least > 1) hub.setInverseMass(1 / least, dt);
-}
-
-/// Not what it may count for, or two bodies would make each other ever heavier.
-float trueInverseMass(const SimSolverSide& side) {
-    return side.isPushed ? side.atom->inverseMass.mass : 0;
+    const float former = hub.body->inverseMass.mass;
+    if (former * least <= 1) return;
+    hub.setInverseMass(1 / least, step.dt);
+    const PhVec3 lent = findLentSpeed(*hub.atom, load, arm, step) * (1 - 1 / (former * least));
+    hub.body->velocity.linear += toFloat4(lent);
+    hub.body->lentSpeed += lent;
 }
 
 /// Most loads are too light to matter, as in a chain, and cost no more than this.
@@ -69,7 +92,9 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
     // Between two balls it may swing about an axle that nobody knows.
     const bool mayHoldMass = !hanging.isLoose || !hanging.axle.isZero();
     const float ownMassInverse = hub.body->inverseMass.mass;
-    if (mayHoldMass && hanging.others * kLeastShare * ownMassInverse > 1) countAsHeavier(hub, hanging, context.step.dt);
+    if (mayHoldMass && hanging.others * kLeastShare * ownMassInverse > 1) {
+        countAsHeavier(hub, load, arm, hanging, context.step);
+    }
 
     Float4 least = hanging.inertia * kLeastShare;
     if (!any(toFloat4(hub.body->inverseMass.inertia) * least > 1)) return;

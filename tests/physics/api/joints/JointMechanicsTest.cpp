@@ -346,6 +346,63 @@ TEST_F(JointTest, ABalloonHoldsTheHeavyPartsOfALightGondolaAndBearsThemAsItPulls
     }
 }
 
+TEST_F(JointTest, HeavyPartsOnOneSideOfALightCoreFallWithoutTurningAndTakeAKickAsTheyWeigh) {
+    constexpr float kMass = 1 + 3 * 100;
+    PhActor& core = addBox({}, {});
+    std::vector<PhActor*> parts;
+    for (const PhVec3& side : {kAxisX, kAxisZ, kAxisX + kAxisZ}) {
+        parts.push_back(&addBox(side * 2, {.mass = 100}));
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(parts.back(), &core)).setLimits({{0}, {0}});
+    }
+    run(50);
+    EXPECT_LT(core.getAngularVelocity().length(), 0.1f);
+    const auto findSpeed = [&] {
+        PhVec3 momentum = core.getLinearVelocity();
+        for (const PhActor* part : parts) momentum += part->getLinearVelocity() * part->getMass();
+        return momentum / kMass;
+    };
+    EXPECT_THAT(findSpeed(), IsNear(kAxisY * -kGravity, 0.05f));
+    core.addForce(kAxisX * (5 * kMass), PhForceMode::kImpulse);
+    run(1);
+    EXPECT_NEAR(findSpeed().x, 5, 0.3f);
+
+    // Thrown in space, it spins on.
+    scene->setGravity({});
+    const PhVec3 spin = kAxisY * 2;
+    const PhVec3 middle = parts.back()->getGlobalPosition();
+    parts.push_back(&core);
+    for (PhActor* part : parts) {
+        part->setAngularDamping(0);
+        part->setAngularVelocity(spin);
+        part->setLinearVelocity(kAxisX * 10 + cross(spin, part->getGlobalPosition() - middle));
+    }
+    run(500);
+    EXPECT_THAT(core.getAngularVelocity(), IsNear(spin, 0.3f));
+}
+
+TEST_F(JointTest, ATableWithHeavyLegsAndAHeavyCrateSlidesAsTheyWeigh) {
+    constexpr float kFriction = 0.4f;
+    constexpr float kWeight = (1 + 4 * 100 + 300) * kGravity;
+    constexpr float kPush = 1.25f;
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = kFriction, .staticFriction = kFriction});
+    PhActor& top = addBody({0, 1.05f, 0}, PhBoxShapeDesc({1, 0.05f, 0.6f}), {});
+    std::vector<PhActor*> legs;
+    for (const PhVec3& foot : {PhVec3(-0.9f, 0, -0.5f), {0.9f, 0, -0.5f}, {-0.9f, 0, 0.5f}, {0.9f, 0, 0.5f}}) {
+        legs.push_back(&addBody(foot + kAxisY * 0.5f, PhBoxShapeDesc({0.05f, 0.5f, 0.05f}), {.mass = 100}));
+        const auto weld = describe<PhRevoluteJointDesc>(legs.back(), &top, foot + kAxisY - kPivot, kAxisY);
+        create<PhRevoluteJoint>(weld).setLimits({{0}, {0}});
+    }
+    PhActor& crate = addBody({0.3f, 1.4f, 0}, PhBoxShapeDesc(PhVec3(0.25f)), {.mass = 300});
+    run(50);
+    for (int step = 0; step < 1 / kDt; ++step) {
+        for (PhActor* leg : legs) leg->addForce(kAxisX * (kPush * kFriction * kWeight / 4));
+        run(1);
+    }
+    for (const PhActor* part : {&top, &crate}) {
+        EXPECT_NEAR(part->getLinearVelocity().x, (kPush - 1) * kFriction * kGravity, 0.07f);
+    }
+}
+
 TEST_F(JointTest, APushOnALightArmTurnsItsHeavyLoadsNoFasterThanTheyWeigh) {
     constexpr float kReach = 3;
     constexpr float kInertia = 400 * kReach * kReach;
