@@ -115,8 +115,11 @@ ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn) const {
 
 void HingeJoint::ApplySettings(float stepSeconds) {
     ph::PhRevoluteJoint& hinge = AsHinge(*GetPhysicsJoint());
-    hinge.setLimits({{m_Limits.min * kRadiansPerDegree, m_Limits.minBounce},
-                     {m_Limits.max * kRadiansPerDegree, m_Limits.maxBounce}});
+    // This switches them on, and to switch them off again would cost the joint the strength that it has gathered.
+    if (m_UseLimits) {
+        hinge.setLimits({{m_Limits.min * kRadiansPerDegree, m_Limits.minBounce},
+                         {m_Limits.max * kRadiansPerDegree, m_Limits.maxBounce}});
+    }
     hinge.setMotor(
         {m_Motor.targetVelocity * kRadiansPerDegree, ToImpulse(m_Motor.force, stepSeconds), m_Motor.freeSpin});
     hinge.setSpring({m_Spring.spring / kCorrectedShare, m_Spring.damper, m_Spring.targetPosition * kRadiansPerDegree});

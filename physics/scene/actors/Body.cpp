@@ -281,8 +281,8 @@ void Body::setInverseInertia(const PhVec3& value) {
 }
 
 void Body::setMassLocalPose(const PhPose& pose) {
-    massLocalPose = pose;
-    ++massPoseStamp;
+    // Joints lose the strength that they have gathered when it changes.
+    if (std::exchange(massLocalPose, pose) != pose) ++massPoseStamp;
     const PhPose formerPose = step.comPose;
     placeActor(step.actorPose);
     DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kMass);

@@ -79,6 +79,7 @@ PhVec3 Joint::getGlobalAnchorMidpoint(PoseView view) const {
 }
 
 void Joint::setBreakable(float maxForce, float maxTorque) {
+    if (maxForce == common.maxForce && maxTorque == common.maxTorque) return;
     common.maxForce = maxForce;
     common.maxTorque = maxTorque;
     releaseLowLevel();

@@ -160,6 +160,32 @@ TEST_F(HingeJointTest, KeepsToItsLimitsWhileAClipAnimatesItsFields) {
     EXPECT_LT(Magnitude(door.transform.GetPosition() - Vector3f(0.866f, -0.5f, 0)), 0.02f);
 }
 
+TEST_F(HingeJointTest, BearsAsMuchWhileAClipOrAScriptSetsTheSameValuesInEachFrame) {
+    for (const bool useLimits : {true, false}) {  // A boom, and a chain with a heavy end.
+        const Vector3f start(0, 20, useLimits ? 0 : 5);
+        std::vector<Thing> parts{Add<BoxCollider>("Post", start, Motion::kKinematic)};
+        const Vector3f way = useLimits ? Vector3f::kXAxis : -Vector3f::kYAxis;
+        for (const float i : {1, 2, 3, 4}) {
+            Rigidbody* last = parts.back().body;
+            parts.push_back(Add<BoxCollider>("Part", start + way * i, Motion::kDynamic));
+            HingeJoint& hinge = AddHinge(parts.back());
+            hinge.SetConnectedBody(last);
+            hinge.SetAnchor(way * -0.5f);
+            hinge.SetUseLimits(useLimits);
+        }
+        if (!useLimits) parts.back().body->SetMass(60);
+        for (int step = 0; step < 100; ++step) {
+            for (const Thing& part : parts) {
+                part.transform.SetLocalScale(Vector3f::kOne);
+                if (HingeJoint* hinge = part.gameObject.FindComponent<HingeJoint>())
+                    hinge->AwakeAfterLoad(AwakeMode::kDefault);
+            }
+            Step();
+        }
+        EXPECT_LT(Magnitude(parts.back().transform.GetPosition() - start - way * 4), 0.02f) << useLimits;
+    }
+}
+
 TEST_F(HingeJointTest, ComesAndGoesWithEitherBody) {
     Thing frame = Add("Frame", {-1, 0, 0}, Motion::kKinematic);
     AddHinge(door).SetConnectedBody(frame.body);
