@@ -71,8 +71,9 @@ objects:
 }
 
 TEST_F(LevelSources, ALevelThatLeavesTheProjectLeavesTheDataFolder) {
-    content.Write("levels/Main.yaml", "objects: {Thing: }");
-    content.Write("levels/Second.yaml", "objects: {Thing: }");
+    // Each level numbers its views anew.
+    const char* level = "objects: {Thing: {NetworkView: {viewID: {id: 1, type: 1}}}}";
+    for (const char* file : {"levels/Main.yaml", "levels/Second.yaml"}) content.Write(file, level);
     content.Write("project.yaml", "assemblies: [BuilderTestScripts]\nlevels: [levels/Main.yaml, levels/Second.yaml]");
     const auto built = [&](const char* file) { return IsFileCreated(bundle / kDataFolderName + "/" + file); };
     Build(bundle);
