@@ -226,6 +226,11 @@ TEST_F(Session, OnlyTheEndOfTheServersConnectionEndsAClientsSession) {
         EXPECT_EQ(manager.GetPlayerCount(), 0);
         manager.CloseSession(0, true);
     }
+
+    // Whoever was a client may host the next one.
+    Host();
+    AddClient();
+    EXPECT_EQ(manager.GetViewIDOwner(NetworkViewID::Allocated(50)), 1);
 }
 
 TEST_F(Session, QuittingSaysGoodbyeAndForgetsEverything) {
