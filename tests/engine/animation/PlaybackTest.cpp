@@ -182,6 +182,12 @@ TEST_F(Playback, ACrossFadeTradesWeightAndIsNeverSlowedDown) {
     Run(0.1);
     EXPECT_EQ(jump.GetWeight(), 1) << "a clip that was off has no fade to end";
     EXPECT_NEAR(jump.GetTime(), 1.1, 1e-4) << "and is not rewound";
+
+    animation.Stop();
+    animation.CrossFadeState(GetState("Walk"), 0.4f);
+    animation.CrossFadeState(jump, 0.4f);
+    Run(0.1);
+    EXPECT_NEAR(jump.GetWeight(), 0.25f, 1e-3) << "and fades in from nothing when it is back";
 }
 
 TEST_F(Playback, AClipThatFadedInFadesOutBeforeEitherEnd) {

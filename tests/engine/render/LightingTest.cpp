@@ -78,6 +78,8 @@ TEST_F(Lighting, ALightReachesOnlyWhatIsInItsShapeLayerAndRole) {
         {{.type = LightType::kSpot}, {2, 2, 8}, true},
         {{.type = LightType::kSpot}, {5, 0, 8}, false},
         {{.type = LightType::kSpot}, {0, 0, 12}, false},
+        {{.type = LightType::kSpot, .spotAngle = 60}, {6, 3, 2}, true},
+        {{.type = LightType::kSpot, .spotAngle = 60}, {9, 3, 2}, false},
         {{.type = LightType::kDirectional}, {500, 0, 0}, true},
         {{.cullingMask = {~1u}}, {0, 0, 9}, false},
         {{.lightmapping = kBakedOnly}, {0, 0, 9}, true},

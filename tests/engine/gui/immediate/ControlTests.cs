@@ -59,6 +59,9 @@ public class ControlTests : GUITest
         Rect[] rects = new ButtonGrid(new GUIContent[3], 3, style, style, style, style)
             .CalcMouseRects(new Rect(0, 0, 300, 20));
         Check.Equal("0+97 101+98 203+97", string.Join(" ", Array.ConvertAll(rects, r => $"{r.x}+{r.width}")));
+        rects = new ButtonGrid(new GUIContent[3], 1, style, style, style, style)
+            .CalcMouseRects(new Rect(10, 0, 100, 68));
+        Check.Equal("10,0 10,24 10,48", string.Join(" ", Array.ConvertAll(rects, r => $"{r.x},{r.y}")));
 
         int selected = 0;
         yield return Draw(() => selected = GUI.SelectionGrid(Area, selected, new[] { "a", "b", "c", "d", "e" }, 2));
