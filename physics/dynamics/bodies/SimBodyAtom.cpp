@@ -97,7 +97,7 @@ void SimBodyAtom::updateVelocity(float dt) {
     const PhVec3 linear = damp(velocity.linear, damping.linear, dt) + gainOf(acceleration.linear, damping.linear, dt);
     const PhVec3 angular = spinBeforeForces + gainOf(acceleration.angular, damping.angular, dt);
     velocity = {withinLimit(linear, maxLinearSpeedSquared), withinLimit(angular, maxAngularSpeedSquared)};
-    if (frozenTurns != 0) stopFrozenTurns();
+    if (frozenTurns != 0) stopFrozenTurns(velocity.angular, inverseMass.inertia);
 }
 
 // The limit is for what comes out in the end. A light hub is given far more by the torque that turns its wheel.
@@ -106,20 +106,22 @@ PhVec3 SimBodyAtom::getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt
     for (int axis = 0; axis < 3; ++axis) {
         if (inverseMass.inertia[axis] > 0) gain[axis] *= inverseInertia[axis] / inverseMass.inertia[axis];
     }
-    return withinLimit(spinBeforeForces + frame.rotate(gain), maxAngularSpeedSquared);
+    PhVec3 spin = withinLimit(spinBeforeForces + frame.rotate(gain), maxAngularSpeedSquared);
+    if (frozenTurns != 0) stopFrozenTurns(spin, inverseInertia);
+    return spin;
 }
 
 // By what the bearings would do to it, axis by axis; each then holds against the next.
-void SimBodyAtom::stopFrozenTurns() {
-    PhMat33 inverseInertia = rotateDiagonalTensor(frame.M, inverseMass.inertia);
+void SimBodyAtom::stopFrozenTurns(PhVec3& spin, const PhVec3& localInverseInertia) const {
+    PhMat33 inverseInertia = rotateDiagonalTensor(frame.M, localInverseInertia);
     for (int axis = 0; axis < 3; ++axis) {
         if ((frozenTurns >> axis & 1) == 0) continue;
         const PhVec3 response = inverseInertia.rows[axis];
         if (response[axis] > 0) {
-            velocity.angular -= response * (velocity.angular[axis] / response[axis]);
+            spin -= response * (spin[axis] / response[axis]);
             for (PhVec3& row : inverseInertia.rows) row -= response * (row[axis] / response[axis]);
         }
-        velocity.angular[axis] = 0;
+        spin[axis] = 0;
     }
 }
 

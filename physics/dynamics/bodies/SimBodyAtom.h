@@ -142,7 +142,7 @@ private:
     bool hasJustMoved() const { return getPoseStamp() == changes.dynamicsStamp; }
     void moveTo(const PhPose& newPose, LowBitMap& changedVolumes);
     PhQuat rotationOver(PhVec3 angularVelocity, float dt) const;
-    void stopFrozenTurns();
+    void stopFrozenTurns(PhVec3& spin, const PhVec3& localInverseInertia) const;
 
     PhVec3 spinBeforeForces;
     PhPose pose;

@@ -878,6 +878,27 @@ TEST_F(JointTest, WeldedBodiesWithAFrozenAxisTurnAsOne) {
     }
 }
 
+TEST_F(JointTest, ATorqueTurnsALightCoreAndItsHeavyPartsAboutItsFreeAxisOnly) {
+    constexpr float kMass = 100;
+    constexpr float kInertia = 1.0f / 6 + 4 * kMass * (1 + 1.0f / 6);
+    scene->setGravity({});
+    PhActor& core = addBox({}, {.flags = PhBodyFlags(PhBodyFlag::kFrozenRotationX) | PhBodyFlag::kFrozenRotationZ});
+    std::vector<PhActor*> bodies{&core};
+    for (const PhVec3& side : {kAxisX, -kAxisX, kAxisZ, -kAxisZ}) {
+        bodies.push_back(&addBox(side, {.mass = kMass}));
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(bodies.back(), &core)).setLimits({{0}, {0}});
+        for (PhActor* other : bodies) {
+            if (other != bodies.back())
+                scene->setActorPairFlags(*other, *bodies.back(), PhContactPairFlag::kIgnorePair);
+        }
+    }
+    for (int step = 0; step < 1 / kDt; ++step) {
+        core.addTorque(PhVec3(kInertia));
+        run(1);
+    }
+    for (const PhActor* body : bodies) EXPECT_THAT(body->getAngularVelocity(), IsNear(kAxisY, 0.1f));
+}
+
 TEST_F(JointTest, ALoadThatHasSlidAlongAD6JointRestsOnItsRailWhereItIs) {
     for (const PhD6Motion across : {PhD6Motion::kLocked, PhD6Motion::kLimited}) {
         PhActor& rail = addBox({});
