@@ -441,13 +441,15 @@ void Body::judgePuts() {
     if (seconds == 0 || seconds > kLongestPause) return hold.letGo();
     // A frame may also take long. What is held is so as much as before.
     if (seconds > kLongestFrame) return;
-    // What goes on along its nose is not lifted the more steeply for tipping up.
+    const float change = std::fabs(way / seconds - std::exchange(hold.speed, way / seconds));
     const float ownChange = (ownWay / seconds - std::exchange(hold.ownVelocity, ownWay / seconds)).length();
-    const float change = std::min(std::fabs(way / seconds - std::exchange(hold.speed, way / seconds)), ownChange);
     float changeInAll = std::fabs(wayInAll / seconds - std::exchange(hold.speedInAll, wayInAll / seconds));
-    // The ground, not the script, says how high a car is that drives on it.
-    const float fallSpeed = dot(step.velocity.linear, getScene().getGravity().unit());
-    if (!hold.isOn && fallSpeed < kLeastFall && isTouchingBelow()) {
+    // The ground, not the script, says how high a car is that drives on it. And where it leaps, a script that only
+    // moves it on along its nose leaves it to fall.
+    const PhVec3& gravity = getScene().getGravity();
+    const bool isLeftToFall = ownChange < gravity.length() * seconds / 2;
+    const float fallSpeed = dot(step.velocity.linear, gravity.unit());
+    if (!hold.isOn && (isLeftToFall || (fallSpeed < kLeastFall && isTouchingBelow()))) {
         hold.votes = 0;
         return;
     }

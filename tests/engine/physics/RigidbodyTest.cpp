@@ -1087,6 +1087,15 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         runScript(frameSeconds / 2, [](float) { return Vector3f(0, 20, 0); });
         EXPECT_LT(crate.body->GetVelocity().y, -4.9f);
 
+        // A dragon follows its nose up and down, and yet keeps to its path.
+        Vector3f place(0, 20, 0);
+        runScript(5, [&](float time) {
+            EXPECT_GT(crate.body->GetVelocity().y, time > 1 ? -0.8f : -10) << frameSeconds << " after " << time;
+            const float climb = std::sin(1.5f * time);
+            crate.transform.SetRotation(AngleAxis(-climb, Vector3f::kXAxis));
+            return place += Vector3f(0, std::sin(climb), std::cos(climb)) * (10 * frameSeconds);
+        });
+
         // Who carries it uphill never keeps it at one height.
         for (const float speed : {0.5f, 4.0f}) {
             runScript(5, [&](float time) { return Vector3f(time, 20 + speed * time, 0); });
