@@ -460,7 +460,13 @@ TEST_F(Connection, TheTableAnswersByAddressGuidAndIndex) {
     EXPECT_EQ(server->GetIndexFromAddress(client.Address()), -1);
 }
 
-TEST_F(Connection, ItCanBeMovedToANewAddress) {
+TEST_F(Connection, ItCanBeMovedToANewAddressThatNoOtherHas) {
+    TestPeer& other = network.AddPeer();
+    ASSERT_TRUE(network.Connect(other, server));
+    server->ReassignAddress(client.Guid(), other.Address());
+    network.clock.Run(2);
+    EXPECT_EQ(server->GetGUIDFromAddress(other.Address()), other.Guid());
+
     RawPeer moved(network, server);
     server->ReassignAddress(client.Guid(), moved.address);
     server->Send(Bytes{200}, {}, client.Guid());
