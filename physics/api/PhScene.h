@@ -248,9 +248,9 @@ public:
     virtual PhGroupsMask getFilterConstant1() const = 0;
 
     // Rays. The direction must have length 1 and the distance must be positive. A ray misses a shape that it starts
-    // in, and hits triggers that don't have `PhShapeFlag::kDisableRaycasting`. A height field is hit from below as
-    // well, so let a ray that goes on from its ground, such as a ricochet, begin a millimetre out along the normal. The
-    // "Bounds" forms test the shapes' world bounds instead. `cache` is a shape to try first.
+    // in, and hits triggers that don't have `PhShapeFlag::kDisableRaycasting`. Height fields and double-sided meshes
+    // are hit from behind as well, so let a ray that goes on from one, such as a ricochet, begin a millimetre out along
+    // the normal. The "Bounds" forms test the shapes' world bounds instead. `cache` is a shape to try first.
 
     virtual bool raycastAnyBounds(const PhRay& ray, float maxDistance = kMaxFloat,
                                   const PhQueryFilter& filter = {}) const = 0;

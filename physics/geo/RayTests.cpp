@@ -150,7 +150,7 @@ std::optional<BoxCrossing> PhIntersectRayWithBox(const PhRay& ray, const PhBound
     return crossing;
 }
 
-std::optional<BoxFaceHit> PhRayAABBFaceHit(const PhRay& ray, const PhBounds3& bounds) {
+std::optional<BoxFaceHit> PhRayAABBFaceHit(const PhRay& ray, const PhBounds3& bounds, float rim) {
     std::optional<BoxFaceHit> farthest;
     for (int axis = 0; axis < 3; ++axis) {
         const auto hit = facingPlaneHit(ray, bounds, axis);
@@ -158,7 +158,7 @@ std::optional<BoxFaceHit> PhRayAABBFaceHit(const PhRay& ray, const PhBounds3& bo
     }
     if (!farthest || farthest->distance < 0) return std::nullopt;
     const PhVec3 reach = absolute(ray.orig) + absolute(farthest->point);
-    const bool isOnFace = bounds.fattened(kFaceRimShare * reach[largestAxis(reach)]).contains(farthest->point);
+    const bool isOnFace = bounds.fattened(rim + kFaceRimShare * reach[largestAxis(reach)]).contains(farthest->point);
     return isOnFace ? farthest : std::nullopt;
 }
 

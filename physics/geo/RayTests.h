@@ -92,8 +92,9 @@ struct BoxFaceHit {
     PhVec3 point;
 };
 
-/// The face through which a ray enters, with a little tolerance at its rim. A ray that starts inside misses.
-std::optional<BoxFaceHit> PhRayAABBFaceHit(const PhRay& ray, const PhBounds3& bounds);
+/// The face through which a ray enters, with a little tolerance at its edges, to which `rim` is added. A ray that
+/// starts inside misses.
+std::optional<BoxFaceHit> PhRayAABBFaceHit(const PhRay& ray, const PhBounds3& bounds, float rim = 0);
 
 /// The same, but a ray that starts inside hits at its origin.
 std::optional<PhVec3> PhRayAABBHitPoint(const PhRay& ray, const PhBounds3& bounds);

@@ -41,7 +41,7 @@ std::optional<Shape::SurfaceHit> CookedMeshShape::intersectTriangles(const RayCa
         .maxDistance = std::nextafter(cast.maxDistance, kMaxFloat),  // For a shape, the very end of the ray counts.
         .mode = cast.firstHit ? Spatial::RayHitMode::kFirst : Spatial::RayHitMode::kClosest,
         .sides = sides,
-        .edgeTolerance = tolerance};
+        .edgeTolerance = tolerance + getPlaceRounding()};
     const std::optional<Spatial::MeshRayHit> hit = Spatial::CastForOneHit(query, model);
     if (!hit) return std::nullopt;
 

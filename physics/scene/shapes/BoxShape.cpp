@@ -34,7 +34,7 @@ bool BoxShape::checkOverlapCapsule(const PhCapsule& capsule) const {
 std::optional<Shape::SurfaceHit> BoxShape::intersectRay(const RayCast& cast) const {
     const PhMat34& pose = getGlobalPose();
     const PhRay localRay{pose.inverseTransform(cast.ray.orig), pose.inverseRotate(cast.ray.dir)};
-    const std::optional<BoxFaceHit> hit = PhRayAABBFaceHit(localRay, computeLocalBounds());
+    const std::optional<BoxFaceHit> hit = PhRayAABBFaceHit(localRay, computeLocalBounds(), getPlaceRounding());
     if (!hit) return std::nullopt;
     const PhVec3 axis = pose.M.column(hit->axis);
     return SurfaceHit{hit->distance, pose.transform(hit->point), localRay.dir[hit->axis] < 0 ? axis : -axis};

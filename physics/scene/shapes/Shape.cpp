@@ -207,6 +207,11 @@ void Shape::markInteractions(const Shape* other) {
     }
 }
 
+float Shape::getPlaceRounding() const {
+    const PhVec3 place = absolute(getGlobalPose().t);
+    return 2 * kFloatEpsilon * place[largestAxis(place)];
+}
+
 PhSphere Shape::checked(const PhSphere& sphere) {
     if (sphere.radius < 0) PhReportAssertFailure("dest.radius>=0.0f");
     return sphere;

@@ -262,6 +262,9 @@ protected:
 
     void wakeWhatTouches() const;
 
+    /// How far rounding may part two tiles that are to lie side by side where this shape is. No ray may slip between.
+    float getPlaceRounding() const;
+
     /// Reports a negative radius and passes the sphere on.
     static PhSphere checked(const PhSphere& sphere);
 

@@ -115,6 +115,20 @@ TEST_F(MeshQueries, NoRaySlipsBetweenTilesThatAreTurnedByQuarters) {
     }
 }
 
+TEST_F(MeshQueries, NoRaySlipsBetweenTheTilesOfALongFloor) {
+    constexpr float kSide = 2.4f;
+    const MeshData tile = boxMesh(PhVec3(kSide / 2));
+    const PhTriangleMeshShapeDesc mesh(makeMesh(tile));
+    const PhConvexShapeDesc hull(makeHull(tile));
+    const PhBoxShapeDesc box(PhVec3(kSide / 2));
+    float row = 0;
+    for (const PhShapeDesc* desc : std::initializer_list<const PhShapeDesc*>{&mesh, &hull, &box}) {
+        row += 10;
+        for (int i = 0; i < 300; ++i) addStaticShape({.t = {i * kSide, 0, row}}, *desc);
+        for (int i = 0; i < 299; ++i) EXPECT_TRUE(scene->raycastAnyShape({{(i + 0.5f) * kSide, 9, row}, -kAxisY})) << i;
+    }
+}
+
 TEST_F(MeshQueries, NoRaySlipsThroughTheSeamsOfAFarTerrain) {
     const MeshData data = gridMesh(16, 1, terrainHeight).transformed({.t = {-300, 0, -700}});
     addStatic({}, PhTriangleMeshShapeDesc(makeMesh(data)));
