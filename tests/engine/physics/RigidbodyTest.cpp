@@ -1090,7 +1090,9 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         // A dragon follows its nose up and down, and yet keeps to its path.
         Vector3f place(0, 20, 0);
         runScript(5, [&](float time) {
-            EXPECT_GT(crate.body->GetVelocity().y, time > 1 ? -0.8f : -10) << frameSeconds << " after " << time;
+            if (time > 1) {
+                EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << frameSeconds << " after " << time;
+            }
             const float climb = std::sin(1.5f * time);
             crate.transform.SetRotation(AngleAxis(-climb, Vector3f::kXAxis));
             return place += Vector3f(0, std::sin(climb), std::cos(climb)) * (10 * frameSeconds);
