@@ -106,6 +106,7 @@ public:
 
     /// Applies acceleration, damping and the speed limits.
     void updateVelocity(float dt);
+    const PhVec3& getSpinBeforeForces() const { return spinBeforeForces; }
     /// What its angular velocity would then be if the torque had met this inverse inertia.
     PhVec3 getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const;
 
@@ -118,7 +119,7 @@ public:
     DynInverseMass inverseMass;
     float solvedInverseMass = 0;  ///< What the last solve took for it; see `SimLoadBearing`.
     PhVec3 givenBack;             ///< The speed that it got from there.
-    PhVec3 gain;                  ///< Of its speed in the last step, if it has a joint.
+    PhVec3 gain;                  ///< Of its speed in the last step, if it has a joint; 0 if a user or script moved it.
     PhVec3 push;                  ///< What was added to its speed since then.
     uint32_t solverIterationCount = 0;
     float contactReportThreshold = 0;

@@ -55,7 +55,11 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
 
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         const SimSolverBody& body = *atom->island.solverBody;
-        const PhVec3 formerSpeed = atom->velocity.linear - atom->acceleration.linear * dt;
+        if (body.isJointed) {
+            const PhVec3 formerSpeed = atom->velocity.linear - atom->acceleration.linear * dt;
+            const bool isFree = atom->push.isZero() && !atom->isDriven();
+            atom->gain = isFree ? toVec3(body.velocity.linear) - formerSpeed : PhVec3();
+        }
         atom->velocity = toDynVelocity(body.velocity);
         atom->solvedInverseMass = body.inverseMass.mass;
         atom->givenBack = body.givenBack;
@@ -65,7 +69,6 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
         } else {
             atom->integrate(motion, dt, changedVolumes);
         }
-        if (body.isJointed) atom->gain = atom->velocity.linear - formerSpeed;
     }
 }
 

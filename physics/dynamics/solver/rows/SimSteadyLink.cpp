@@ -26,26 +26,16 @@ float trueInverseMass(const SimSolverSide& side) {
     return side.isPushed ? side.atom->inverseMass.mass : 0;
 }
 
-/// What the hub counts for besides its own mass belongs to its loads, so it goes on as this one did in the last step.
-/// Else it would hold back what falls, weigh down what hovers, and turn either if the hub is not in their middle. Nor
-/// does it have any of a push that the hub alone was given.
-PhVec3 findLentSpeed(const SimBodyAtom& hub, const SimSolverSide& load, const SimHubArm& arm,
-                     const SimStepSettings& step) {
-    if (trueInverseMass(load) == 0) return -hub.push;
-    PhVec3 gain = load.atom->gain;
-    if (arm.turnsLoad && arm.hinge.isZero()) {
-        // They turn together. So the hub takes another way than the load, and both go on turning.
-        const PhVec3 turn = load.atom->velocity.angular * step.dt;
-        const PhVec3 toHub = hub.getPose().p - load.atom->getPose().p;
-        gain += cross(turn, cross(turn, toHub)) * step.inverseDt;
-        gain += cross(turn, gain);
-    }
-    return load.atom->push.isZero() ? gain - hub.push : gain;
+/// What the hub counts for besides its own mass belongs to its loads, so it goes on as it did in the last step. Else it
+/// would hold back what falls, weigh down what hovers, and turn either if the hub is not in their middle. Nor does it
+/// have any of a push that the hub alone was given.
+PhVec3 findLentSpeed(const SimBodyAtom& hub, const SimSolverSide& load, float dt) {
+    const PhVec3 gain = hub.gain + cross(hub.getSpinBeforeForces() * dt, hub.gain);
+    return load.atom && !load.atom->push.isZero() ? gain : gain - hub.push;
 }
 
 /// What the hub hangs on itself must not make its centre of mass any harder to swing about it.
-void countAsHeavier(const SimSolverSide& hub, const SimSolverSide& load, const SimHubArm& arm,
-                    const SimHangingLoad& hanging, const SimStepSettings& step) {
+void countAsHeavier(const SimSolverSide& hub, const SimSolverSide& load, const SimHangingLoad& hanging, float dt) {
     float least = hanging.others * kLeastShare;
     if (hanging.axleOffset > 0) {
         const Float4 along = toFloat4(hanging.axle) * toFloat4(hanging.axle);
@@ -54,8 +44,8 @@ void countAsHeavier(const SimSolverSide& hub, const SimSolverSide& load, const S
     }
     const float former = hub.body->inverseMass.mass;
     if (former * least <= 1) return;
-    hub.setInverseMass(1 / least, step.dt);
-    const PhVec3 lent = findLentSpeed(*hub.atom, load, arm, step) * (1 - 1 / (former * least));
+    hub.setInverseMass(1 / least, dt);
+    const PhVec3 lent = findLentSpeed(*hub.atom, load, dt) * (1 - 1 / (former * least));
     hub.body->velocity.linear += toFloat4(lent);
     hub.body->lentSpeed += lent;
 }
@@ -93,7 +83,7 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
     const bool mayHoldMass = !hanging.isLoose || !hanging.axle.isZero();
     const float ownMassInverse = hub.body->inverseMass.mass;
     if (mayHoldMass && hanging.others * kLeastShare * ownMassInverse > 1) {
-        countAsHeavier(hub, load, arm, hanging, context.step);
+        countAsHeavier(hub, load, hanging, context.step.dt);
     }
 
     Float4 least = hanging.inertia * kLeastShare;
