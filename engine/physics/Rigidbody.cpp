@@ -319,8 +319,10 @@ void Rigidbody::MoveRotation(const Quaternionf& rotation) {
     m_PartsToMove |= kRotationChanged;
 }
 
-void Rigidbody::FollowOwner() {
+void Rigidbody::FollowOwner(const std::optional<Quaternionf>& swing) {
     m_LastFollowed = GetTimeManager().GetFrameTime();
+    m_PositionPath.Clear();
+    swing ? MoveRotation(*swing) : m_RotationPath.Clear();
 }
 
 bool Rigidbody::FollowsOwner() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "base/math/Quaternion.h"
@@ -69,9 +70,9 @@ public:
     /// where the transform is: between two steps, an interpolated body is ahead of it.
     void MovePosition(const Vector3f& position);
     void MoveRotation(const Quaternionf& rotation);
-    /// Until the next frame, the copy of a kinematic body goes where its owner has it, and not where scripts on this
-    /// screen tell it to move in the fixed steps.
-    void FollowOwner();
+    /// To be called when the copy of a kinematic body has been put where its owner has it. Until the next frame, it
+    /// does not go where scripts on this screen have told it to move. `swing` is for one that physics is to turn.
+    void FollowOwner(const std::optional<Quaternionf>& swing = {});
 
     // In world space. Setting has no effect on a body that is inactive or kinematic.
 

@@ -92,6 +92,7 @@ void RunUpdates() {
     GetDelayedCallManager().Update(kCallAfterUpdate);
 
     GetAnimationManager().Update();
+    CallManager(kNetworkManagerIndex, &GameManager::UpdateAfterAnimation);
     CallPhysics(&GameManager::UpdateAfterAnimation);
     CallManager(kNetworkManagerIndex, &GameManager::NetworkUpdate);
     CallManager(kMasterServerInterfaceIndex, &GameManager::NetworkUpdate);

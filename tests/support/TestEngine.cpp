@@ -62,6 +62,7 @@ void TestEngine::RunUpdates() {
     GetBehaviourManager().Update();
     GetDelayedCallManager().Update(kCallAfterUpdate);
     if (steps.afterUpdate) steps.afterUpdate();
+    CallManager(kNetworkManagerIndex, &GameManager::UpdateAfterAnimation);
     CallManager(kPhysicsManagerIndex, &GameManager::UpdateAfterAnimation);
 
     GetLateBehaviourManager().Update();

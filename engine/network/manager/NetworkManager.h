@@ -50,6 +50,7 @@ public:
 
     void AwakeAfterLoad(AwakeMode mode) override;
     void FixedStep() override { m_PlatformGlides.HoldInStep(); }
+    void UpdateAfterAnimation() override { m_PlatformGlides.Advance(); }
     void NetworkUpdate() override { ProcessNetwork(); }
     void NotifyQuit() override { OnQuit(); }
 

@@ -60,7 +60,7 @@ void NetworkManager::ProcessNetwork() {
         if (GetPreloadManager().WillReplaceScene()) m_Session.levelToLeave = GetLoadedLevel();
     }
 
-    m_PlatformGlides.Advance();
+    m_PlatformGlides.AdvanceClips();
     if (!m_Peer->IsRunning()) return;
     SendStateIfDue();
     // Only now, as the others are to hear where he is, and not where he fits in here.

@@ -63,7 +63,8 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     if (isThere && !m_Glides.contains(&transform)) return;
     const auto [known, isNew] = m_Glides.try_emplace(&transform);
     Glide& glide = known->second;
-    if (isNew || !glide.IsWayOf(transform)) {
+    const bool isStart = isNew || !glide.IsWayOf(transform);
+    if (isStart) {
         glide = {.parent = transform.GetParent(), .shownRotation = transform.GetLocalRotation()};
     }
 
@@ -90,6 +91,8 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     // What turns even faster is meant to pass others, such as a door that a script opens in a single frame.
     const double speed = glide.rotation.GetLastSpeed();
     if (speed > kLeastSwing) glide.isSwung = speed < MovePath<Quaternionf>::kLeastJump;
+    // For whoever has just joined, it is where it was sent before its scripts start.
+    if (isStart) Show(transform, glide, now);
 }
 
 void PlatformGlides::Add(Animation& animation, double sent) {
@@ -128,37 +131,43 @@ void PlatformGlides::Turn(Transform& platform, Glide& glide) {
     auto* body = platform.FindComponent<Rigidbody>();
     if (glide.isSwung && isWhereItWas && body && !HasSimulatedBodyBelow(platform)) {
         const Transform* parent = platform.GetParent();
-        body->MoveRotation(parent ? parent->TransformRotation(rotation) : rotation);
+        body->FollowOwner(parent ? parent->TransformRotation(rotation) : rotation);
     } else {
         platform.SetLocalRotation(rotation);
+        if (body) body->FollowOwner();
     }
 }
 
+void PlatformGlides::Show(Transform& platform, Glide& glide, double now) {
+    glide.position.Advance(now, kNeverBeyond);
+    glide.rotation.Advance(now, kNeverBeyond);
+    platform.SetLocalPosition(glide.position.GetPlace());
+    Turn(platform, glide);
+}
+
 void PlatformGlides::Advance() {
-    AdvanceClips();
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     for (auto next = m_Glides.begin(); next != m_Glides.end();) {
         const auto current = next++;
         Glide& glide = current->second;
         Transform* platform = current->first.GetIfLoaded();
-        if (!platform || !glide.IsWayOf(*platform)) {
+        if (!platform || !glide.IsWayOf(*platform) || now > glide.arrival + kLongestPause) {
             m_Glides.erase(current);
-        } else if (glide.IsUnderWay()) {
-            glide.position.Advance(now, kNeverBeyond);
-            glide.rotation.Advance(now, kNeverBeyond);
-            platform->SetLocalPosition(glide.position.GetPlace());
-            Turn(*platform, glide);
-            if (auto* body = platform->FindComponent<Rigidbody>()) body->FollowOwner();
-        } else if (now > glide.arrival + kLongestPause) {
-            m_Glides.erase(current);
+            continue;
         }
+        // Also while the next state is late, or a script on this screen would move it meanwhile.
+        Show(*platform, glide, now);
     }
+}
+
+void PlatformGlides::Stop(const Transform* transform) {
+    m_Glides.erase(transform);
 }
 
 void PlatformGlides::HoldInStep() {
     for (const auto& [known, glide] : m_Glides) {
         Transform* platform = known.GetIfLoaded();
-        if (!platform || !glide.IsWayOf(*platform) || !glide.IsUnderWay() || glide.isSwung) continue;
+        if (!platform || !glide.IsWayOf(*platform) || glide.isSwung) continue;
         platform->SetLocalTRS(glide.position.GetPlace(), glide.rotation.GetPlace(), platform->GetLocalScale());
     }
 }

@@ -22,19 +22,20 @@ public:
     void Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation, double sent);
     /// To be called with each new state of the clips that move it, once they are where they were when it was sent.
     void Add(Animation& animation, double sent);
-    /// To be called in every frame.
+    /// To be called in every frame, after its states have come.
+    void AdvanceClips();
+    /// To be called in every frame, after its scripts and clips, and before characters ride along.
     void Advance();
     /// To be called in every fixed step, after its scripts and clips: where these move a copy on this screen, too, they
     /// would throw off its load.
     void HoldInStep();
+    /// To be called when it becomes this player's own, who may put it elsewhere at once.
+    void Stop(const Transform* transform);
     /// Where it will be in the world once it and all that carries it have arrived.
     std::pair<Vector3f, Quaternionf> FindGoal(const Transform& transform) const;
 
 private:
-    void AdvanceClips();
-
     struct Glide {
-        bool IsUnderWay() const { return !position.HasArrived() || !rotation.HasArrived(); }
         /// Its way is one within its parent, and ends when it is given another one or is left to physics.
         bool IsWayOf(const Transform& platform) const;
 
@@ -47,6 +48,7 @@ private:
         Quaternionf shownRotation;  ///< As of the last frame.
     };
 
+    static void Show(Transform& platform, Glide& glide, double now);
     static void Turn(Transform& platform, Glide& glide);
 
     /// Of the states of an animation, in seconds.

@@ -71,6 +71,8 @@ void NetworkView::SetViewID(const NetworkViewID& id) {
     ForgetOwner();
     if (manager.IsViewIDMine(id)) {
         m_OwnerAddress = manager.GetOwnAddress();
+        const Component* observed = m_Observed.GetIfLoaded();
+        if (observed) manager.GetPlatformGlides().Stop(observed->FindComponent<Transform>());
     } else if (manager.IsServer()) {
         m_OwnerAddress = manager.GetAddressFromPlayerID(manager.GetViewIDOwner(id));
     }

@@ -23,14 +23,19 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::Not;
 
-/// Writes the hooks of the physics and network managers into the journal.
-class RecordingManager final : public GlobalGameManager {
+/// Writes the hooks of the physics manager into the journal.
+class RecordingPhysics final : public GlobalGameManager {
     void ZeroTimeStep() override { Probe::Note("physics: no time"); }
     void BeforeFirstFixedStep() override { Probe::Note("physics: prepare"); }
     void FixedStep() override { Probe::Note("physics: step"); }
     void AfterFixedSteps() override { Probe::Note("physics: interpolate"); }
     void UpdateAfterAnimation() override { Probe::Note("physics: after animation"); }
     void BeforeRendererUpdate() override { Probe::Note("physics: before renderers"); }
+};
+
+class RecordingNetwork final : public GlobalGameManager {
+    void FixedStep() override { Probe::Note("network: hold platforms"); }
+    void UpdateAfterAnimation() override { Probe::Note("network: move platforms"); }
     void NetworkUpdate() override { Probe::Note("network"); }
 };
 
@@ -64,8 +69,8 @@ protected:
 
         InitGUIManager(m_GUIHost);
         GetGUIManager().AddGUIScript(m_GUINode.emplace(&hero));
-        GetManagerTable().managers[kPhysicsManagerIndex] = &m_Manager;
-        GetManagerTable().managers[kNetworkManagerIndex] = &m_Manager;
+        GetManagerTable().managers[kPhysicsManagerIndex] = &m_Physics;
+        GetManagerTable().managers[kNetworkManagerIndex] = &m_Network;
 
         NoteEachPass(hero, kCallAtFrameStart, "calls: frame start");
         NoteEachPass(hero, kCallInFixedStep, "calls: fixed step");
@@ -91,7 +96,8 @@ protected:
     }
 
     OffscreenGraphics m_Graphics{16, 16};
-    RecordingManager m_Manager;
+    RecordingPhysics m_Physics;
+    RecordingNetwork m_Network;
     RecordingGUIHost m_GUIHost;
     std::optional<BehaviourListNode> m_GUINode;
 };
@@ -104,10 +110,10 @@ TEST_F(PlayerLoopTest, AFrameRunsItsStepsInTheOrderScriptsRelyOn) {
     // clang-format off
     EXPECT_THAT(RecordFrame(0.05), ElementsAre(
         "present", "calls: frame start", "physics: prepare",
-        "hero:FixedUpdate", "physics: step", "calls: fixed step",
-        "hero:FixedUpdate", "physics: step", "calls: fixed step",
+        "hero:FixedUpdate", "network: hold platforms", "physics: step", "calls: fixed step",
+        "hero:FixedUpdate", "network: hold platforms", "physics: step", "calls: fixed step",
         "physics: interpolate",
-        "hero:Update", "calls: after update", "physics: after animation", "network",
+        "hero:Update", "calls: after update", "network: move platforms", "physics: after animation", "network",
         "hero:LateUpdate", "calls: after update", "physics: before renderers",
         "hero:OnPreCull", "hero:OnPreRender", "hero:OnPostRender", "hero:OnGUI", "calls: end of frame"));
     // clang-format on
@@ -118,9 +124,10 @@ TEST_F(PlayerLoopTest, WithoutTimeOrRenderingOnlyTheUpdatesRemain) {
     RecordFrame();
     GetTimeManager().SetTimeScale(0);
     PlayerLoop(/*batchMode=*/true, /*performRendering=*/false);
-    EXPECT_THAT(Probe::TakeJournal(), ElementsAre("calls: frame start", "physics: no time", "physics: interpolate",
-                                                  "hero:Update", "calls: after update", "physics: after animation",
-                                                  "network", "hero:LateUpdate", "calls: after update"));
+    EXPECT_THAT(Probe::TakeJournal(),
+                ElementsAre("calls: frame start", "physics: no time", "physics: interpolate", "hero:Update",
+                            "calls: after update", "network: move platforms", "physics: after animation", "network",
+                            "hero:LateUpdate", "calls: after update"));
 }
 
 TEST_F(PlayerLoopTest, HeldKeysAreLetGoWhenATextFieldTakesTheFocus) {

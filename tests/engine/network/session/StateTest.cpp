@@ -1040,6 +1040,23 @@ TEST_F(State, WhatACallReleasesFallsFromWhereItWasHeld) {
     EXPECT_LT(crate.GetPosition().y, -0.3f);
 }
 
+TEST_F(State, ADoorThatIsTakenOverWhileItMovesStaysWhereItsNewOwnerPutsIt) {
+    Remote& server = JoinServer();
+    NetworkView& door = AddView(kServers);
+    AddComponent<BoxCollider>(*door.GetGameObject());
+    server.Send(FullState(kServers, 50));
+    Run(10);
+    EXPECT_EQ(GetX(door), 50) << "Whoever joins late finds it there at once.";
+    Run(500);
+    server.Send(MoveTo(kServers, 50.5f));
+    Run(50);
+    EXPECT_THAT(GetX(door), testing::AllOf(testing::Gt(50), testing::Lt(50.5f)));
+    door.SetViewID(NetworkViewID::Allocated(100));
+    SetX(door, 3);
+    Run(500);
+    EXPECT_EQ(GetX(door), 3);
+}
+
 TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     constexpr float kWay = 2.0f / 15;  // In a round, at 2 m/s.
     Remote& server = JoinServer();
@@ -1102,22 +1119,37 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
         EXPECT_NEAR(Magnitude(balloon.GetPosition() - place - Vector3f(0, 9, 10)), 0, 0.01f);
     }
 
-    // Scripts that move them on every screen, here a little ahead, do not throw off their load.
+    // Scripts that move them on every screen, here a little ahead, do not throw off their load, nor lift a hero off.
+    auto& hero = *engine.Spawn<CharacterController>("Hero").FindComponent<Transform>();
+    hero.SetLocalPosition(place + Vector3f(1, 1.6f, 0));
+    const auto letHeroFall = [&] { hero.SetLocalPosition(hero.GetLocalPosition() - Vector3f(0, 0.06f, 0)); };
+    bool usesBody = false;
+    float ahead = 0;
     const auto moveAhead = [&] {
+        ahead = std::min(ahead + 0.02f, 0.5f);
         for (const NetworkView* platform : platforms) {
             Transform& transform = *platform->FindComponent<Transform>();
-            const Vector3f goal(place.x, place.y + 0.5f, transform.GetLocalPosition().z);
+            const Vector3f goal(place.x, place.y + ahead, transform.GetLocalPosition().z);
             auto* body = platform->FindComponent<Rigidbody>();
-            body&& GetTimeManager().IsInFixedStep() ? body->MovePosition(goal) : transform.SetLocalPosition(goal);
+            body&& usesBody ? body->MovePosition(goal) : transform.SetLocalPosition(goal);
         }
     };
-    for (auto* step : {&engine.steps.afterUpdate, &engine.steps.fixedStep}) {
+    for (auto* step : {&engine.steps.afterUpdate, &engine.steps.afterUpdate, &engine.steps.fixedStep}) {
         *step = moveAhead;
+        ahead = 0;
         for (int round = 0; round < 30; ++round) {
-            send(makeStates(place += Vector3f(0, kWay, 0)));
-            Run(70);
+            // At first they stand still for their owner.
+            if (round > 9) place.y += kWay;
+            send(makeStates(place));
+            for (int frame = 0; frame < 7; ++frame) {
+                letHeroFall();
+                Run(10);
+            }
+            const float height = hero.GetPosition().y - platforms[0]->FindComponent<Transform>()->GetPosition().y;
+            EXPECT_NEAR(height, 1.58f, 0.03f) << round;
         }
         *step = {};
+        usesBody = true;
         Run(1000);
         for (const Transform* crate : crates) EXPECT_NEAR(crate->GetPosition().y, place.y + 1, 0.1f);
     }
