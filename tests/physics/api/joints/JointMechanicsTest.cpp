@@ -380,6 +380,24 @@ TEST_F(JointTest, HeavyPartsOnOneSideOfALightCoreFallWithoutTurningAndTakeAKickA
     EXPECT_THAT(core.getAngularVelocity(), IsNear(spin, 0.3f));
 }
 
+TEST_F(JointTest, ATorqueOnALightPartDoesNotDriveItsHeavyMachineAway) {
+    scene->setGravity({});
+    PhActor& core = addBox({}, {.maxAngularVelocity = 150});
+    std::vector<PhActor*> parts;
+    for (const auto& [side, mass] :
+         {std::pair{kAxisX, 100.0f}, {kAxisZ, 100.0f}, {kAxisX + kAxisZ, 100.0f}, {-kAxisX, 1.0f}}) {
+        parts.push_back(&addBox(side * 2, {.mass = mass, .maxAngularVelocity = 150}));
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(parts.back(), &core)).setLimits({{0}, {0}});
+    }
+    for (int step = 0; step < 50; ++step) {
+        parts.back()->addTorque(kAxisY * 2000);
+        run(1);
+    }
+    PhVec3 momentum = core.getLinearVelocity();
+    for (const PhActor* part : parts) momentum += part->getLinearVelocity() * part->getMass();
+    EXPECT_LT(momentum.length(), 10);
+}
+
 TEST_F(JointTest, ATableWithHeavyLegsAndAHeavyCrateSlidesAsTheyWeigh) {
     constexpr float kFriction = 0.4f;
     constexpr float kWeight = (1 + 4 * 100 + 300) * kGravity;
