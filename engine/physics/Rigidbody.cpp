@@ -168,6 +168,7 @@ void Rigidbody::ApplySettings() {
     if (turnsKinematic) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());
     if (!m_IsKinematic) ForgetPaths();
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kDisableGravity, !m_UseGravity);
+    HoldInNothing();
     m_Actor->setLinearDamping(m_Drag);
     m_Actor->setAngularDamping(m_AngularDrag);
     CollidersDidChange();
@@ -178,6 +179,18 @@ void Rigidbody::ApplySettings() {
         RememberPose();
         GetPhysicsManager().AddInterpolatedBody(m_InterpolationNode);
     }
+}
+
+// Parents that are scaled to nothing have all their children in one place, where these must neither fall nor push each
+// other. A flat one, as in a 2D game, still has room.
+void Rigidbody::HoldInNothing() {
+    constexpr float kNothing = 1e-4f;
+    const Transform* parent = GetTransform().GetParent();
+    const Vector3f scale = parent ? Abs(parent->GetLossyScale()) : Vector3f::kOne;
+    const bool isHeld = (scale.x < kNothing) + (scale.y < kNothing) + (scale.z < kNothing) > 1;
+    if (isHeld == m_Actor->readBodyFlag(ph::PhBodyFlag::kFrozenPosition)) return;
+    SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenPosition, isHeld);
+    SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenRotation, isHeld);
 }
 
 void Rigidbody::CollidersDidChange() {
@@ -435,7 +448,8 @@ int32_t Rigidbody::GetMovingParts() const {
 
 void Rigidbody::OnTransformChanged(int32_t changes) {
     if (!m_Actor || m_IsWritingTransform) return;
-    if (changes & kScaleChanged) {
+    if (changes & (kScaleChanged | kParentChanged)) {
+        HoldInNothing();
         for (Joint& joint : m_Joints) joint.FollowScales();
     }
     m_ChangeTime = GetTimeManager().GetTime();

@@ -136,6 +136,7 @@ private:
     /// What physics moves at present, whatever happens to the transforms above this one.
     int32_t GetMovingParts() const;
     void OnTransformChanged(int32_t changes);
+    void HoldInNothing();
     void ReadTransform();
     /// The parts that it keeps where physics was told to put them, though its transform has changed.
     int32_t CarryWhatWasPut(const Pose& before, int32_t ownParts);

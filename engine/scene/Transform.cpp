@@ -173,6 +173,14 @@ Vector3f Transform::GetScaleByParents() const {
     return Scale(scale, parent->GetChainSigns());
 }
 
+bool Transform::IsFlattened() const {
+    for (const Transform* link = this; link; link = link->GetParent()) {
+        const auto& [x, y, z] = link->m_LocalScale;
+        if (InvertFactor(x) == 0 || InvertFactor(y) == 0 || InvertFactor(z) == 0) return true;
+    }
+    return false;
+}
+
 Vector3f Transform::GetChainSigns() const {
     Vector3f signs = Vector3f::kOne;
     for (const Transform* link = this; link; link = link->GetParent())
@@ -188,7 +196,14 @@ Matrix3x3f Transform::GetWorldRotationAndScale() const {
 
 void Transform::StoreWorldPosition(const Vector3f& position) {
     const Transform* parent = GetParent();
-    m_LocalPosition = parent ? parent->InverseTransformPoint(position) : position;
+    if (!parent) {
+        m_LocalPosition = position;
+        return;
+    }
+    // Along an axis without length all places are one. What pops up with its parents must find its own again.
+    const Vector3f hidden =
+        parent->IsFlattened() ? m_LocalPosition - parent->InverseTransformPoint(GetPosition()) : Vector3f::kZero;
+    m_LocalPosition = parent->InverseTransformPoint(position) + hidden;
 }
 
 void Transform::StoreWorldRotation(const Quaternionf& rotation) {

@@ -164,6 +164,8 @@ private:
     Vector3f GetScaleByParents() const;
     /// The local scale that it would need as a root.
     Vector3f GetScaleAsRoot() const { return Scale(m_LocalScale, GetScaleByParents()); }
+    /// Whether its own scale or one above is 0 on some axis.
+    bool IsFlattened() const;
     /// Of the own scale and those above: 1 or -1 for each axis.
     Vector3f GetChainSigns() const;
     uint32_t GetScaleMatrixForKinds(Matrix4x4f& out, uint32_t kinds) const;

@@ -124,6 +124,7 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
 
     SetFather(parent);
     if (keep == Keep::kWorldPose) {
+        m_LocalPosition = Vector3f::kZero;  // Of its former parent's, a flat one would keep a part.
         SetRotation(worldRotation);
         SetPosition(worldPosition);
         const Vector3f byParents = GetScaleByParents();

@@ -280,6 +280,37 @@ TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMi
     }
 }
 
+TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
+    AddGround();
+    for (const bool isThereAtFirst : {false, true}) {
+        Transform& prefab = *engine.CreateGameObject("Prefab").FindComponent<Transform>();
+        prefab.SetLocalScale(isThereAtFirst ? Vector3f::kOne : Vector3f::kZero);
+        std::vector<Thing> parts{Add<BoxCollider>("Post", {0, 5, 0}, Motion::kKinematic, &prefab)};
+        for (const float i : {1, 2}) {
+            Rigidbody* last = parts.back().body;
+            parts.push_back(Add<BoxCollider>("Boom", {i, 5, 0}, Motion::kDynamic, &prefab));
+            AddHinge(parts.back()).SetConnectedBody(last);
+            parts.back().gameObject.FindComponent<HingeJoint>()->SetUseLimits(true);
+        }
+        for (const float i : {0, 1, 2})
+            parts.push_back(Add<BoxCollider>("Crate", {2 * i, 0.5f, 0}, Motion::kDynamic, &prefab));
+        std::vector<Vector3f> places;
+        for (const Thing& part : parts) places.push_back(part.transform.GetLocalPosition());
+
+        Step(5);
+        prefab.SetLocalScale(Vector3f::kZero);
+        Step(50);
+        for (int step = 1; step <= 20; ++step) {
+            prefab.SetLocalScale(Vector3f::kOne * (static_cast<float>(step) / 20));
+            Step();
+        }
+        Step(50);
+        for (size_t i = 0; i < parts.size(); ++i)
+            EXPECT_LT(Magnitude(parts[i].transform.GetPosition() - places[i]), 0.2f) << isThereAtFirst << i;
+        DestroyGameObjectHierarchy(*prefab.GetGameObject());
+    }
+}
+
 TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAScriptMovesTheShip) {
     constexpr float kFrame = 1.0f / 24;
     const Thing ship = Add("Ship", {0, 20, 0}, Motion::kKinematic);

@@ -181,13 +181,24 @@ TEST_F(TransformTest, StandsStillWhenItIsPutWhereItIs) {
     }
 }
 
-TEST_F(TransformTest, TheChildrenOfAFlatParentKeepFinitePlaces) {
+TEST_F(TransformTest, TheChildrenOfAFlatParentKeepFinitePlacesAndWhatItHides) {
     Transform& parent = Add("parent");
     Transform& child = Add("child", &parent);
     parent.SetLocalScale({2, 0, 1});
     child.SetPosition({4, 5, 6});
     EXPECT_EQ(child.GetLocalPosition(), (Vector3f{2, 0, 6}));
     EXPECT_EQ(child.GetWorldToLocalMatrix().MultiplyPoint3({4, 5, 6}), Vector3f::kZero);
+
+    child.SetLocalPosition({1, 7, 2});
+    Transform& grandchild = Add("grandchild", &child);
+    grandchild.SetLocalPosition({0, 3, 0});
+    for (Transform* moved : {&child, &grandchild}) moved->SetPosition(moved->GetPosition() + Vector3f(4, 5, 6));
+    EXPECT_EQ(child.GetLocalPosition(), (Vector3f{3, 7, 8}));
+    EXPECT_EQ(grandchild.GetLocalPosition(), (Vector3f{2, 3, 6}));
+    child.SetParent(nullptr);
+    child.SetPosition({1, 1, 1});
+    child.SetParent(&parent);
+    EXPECT_EQ(child.GetLocalPosition(), (Vector3f{0.5f, 0, 1}));
 }
 
 TEST_F(TransformTest, ThousandsOfChildrenLeaveInAnyOrderWithoutDelay) {
