@@ -1131,16 +1131,21 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
             Transform& transform = *platform->FindComponent<Transform>();
             const Vector3f goal(place.x, place.y + ahead, transform.GetLocalPosition().z);
             auto* body = platform->FindComponent<Rigidbody>();
-            body&& usesBody ? body->MovePosition(goal) : transform.SetLocalPosition(goal);
+            if (body && usesBody) {
+                body->MovePosition(goal);
+                body->MoveRotation(AngleAxis(0.2f * ahead, Vector3f::kZAxis));
+            } else {
+                transform.SetLocalPosition(goal);
+            }
         }
     };
     for (auto* step : {&engine.steps.afterUpdate, &engine.steps.afterUpdate, &engine.steps.fixedStep}) {
         *step = moveAhead;
         ahead = 0;
         for (int round = 0; round < 30; ++round) {
-            // At first they stand still for their owner.
+            // At first they stand still for their owner. Later, a few states are lost.
             if (round > 9) place.y += kWay;
-            send(makeStates(place));
+            if (round % 8 < 6) send(makeStates(place));
             for (int frame = 0; frame < 7; ++frame) {
                 letHeroFall();
                 Run(10);
