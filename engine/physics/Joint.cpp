@@ -155,7 +155,10 @@ ph::PhPose Joint::GetRelativePose() const {
 
 float Joint::FindTurn() const {
     constexpr float kRounding = 1e-3f;  // Of bodies that were moved together.
-    const ph::PhPose way = m_Parting.pose.inverseTimes(GetRelativePose());
+    ph::PhPose parting = m_Parting.pose;
+    const Vector3f scale = GetScales()[1];
+    for (int axis = 0; axis < 3; ++axis) parting.p[axis] *= scale[axis] / m_Parting.scale[axis];
+    const ph::PhPose way = parting.inverseTimes(GetRelativePose());
     const bool isAsItWas = way.p.length() < kRounding && way.q.vector().length() < kRounding;
     return m_Hold == GetHold() && isAsItWas ? m_Parting.turn : 0;
 }
@@ -200,7 +203,7 @@ void Joint::Recreate() {
 }
 
 void Joint::Suspend() {
-    if (m_Joint) m_Parting = {GetRelativePose(), GetTurn()};
+    if (m_Joint) m_Parting = {GetRelativePose(), GetScales()[1], GetTurn()};
     ReleasePhysicsJoint();
 }
 

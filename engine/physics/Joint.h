@@ -91,7 +91,8 @@ private:
 
     /// How the bodies stood when the joint left the scene with one of them.
     struct Parting {
-        ph::PhPose pose{};  ///< Of its own body, as the connected one sees it.
+        ph::PhPose pose{};                ///< Of its own body, as the connected one sees it.
+        Vector3f scale = Vector3f::kOne;  ///< Of the connected one.
         float turn = 0;
     };
 

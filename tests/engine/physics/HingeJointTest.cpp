@@ -229,7 +229,8 @@ TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
         open();
         side->DeactivateComponents();
         Step();
-        frame.transform.SetPosition({300, 0.1f, 0});  // The whole house moves.
+        frame.transform.SetPosition({300, 0.1f, 0});  // The whole house moves, and shrinks.
+        frame.transform.SetLocalScale(frame.transform.GetLocalScale() * 0.8f);
         frame.transform.SetRotation(AngleAxis(1, Vector3f::kYAxis));
         side->Activate();
         Step();
