@@ -291,14 +291,17 @@ TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
             Rigidbody* last = parts.back().body;
             parts.push_back(Add<BoxCollider>("Boom", {i, 5, 0}, Motion::kDynamic, &prefab));
             AddHinge(parts.back()).SetConnectedBody(last);
-            parts.back().gameObject.FindComponent<HingeJoint>()->SetUseLimits(true);
+            HingeJoint& hinge = *parts.back().gameObject.FindComponent<HingeJoint>();
+            hinge.SetLimits({i == 2 ? -30.0f : 0, 0});
+            hinge.SetUseLimits(true);
         }
         for (const float i : {0, 1, 2})
             parts.push_back(Add<BoxCollider>("Crate", {2 * i, 0.5f, 0}, Motion::kDynamic, &prefab));
         std::vector<Vector3f> places;
         for (const Thing& part : parts) places.push_back(part.transform.GetLocalPosition());
+        places[2] = {1.5f + 0.433f, 4.75f, 0};  // It hangs down as far as it may.
 
-        Step(5);
+        Step(50);
         prefab.SetLocalScale(Vector3f::kZero);
         Step(50);
         for (int step = 1; step <= 20; ++step) {
@@ -308,6 +311,12 @@ TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
         Step(50);
         for (size_t i = 0; i < parts.size(); ++i)
             EXPECT_LT(Magnitude(parts[i].transform.GetPosition() - places[i]), 0.2f) << isThereAtFirst << i;
+
+        // What is only flat, as in a 2D game, still falls.
+        prefab.SetLocalScale({1, 1, 0});
+        parts.back().transform.SetPosition({4, 5, 0});
+        Step(50);
+        EXPECT_LT(parts.back().transform.GetPosition().y, 2);
         DestroyGameObjectHierarchy(*prefab.GetGameObject());
     }
 }
