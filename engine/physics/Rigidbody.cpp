@@ -448,7 +448,7 @@ int32_t Rigidbody::GetMovingParts() const {
 
 void Rigidbody::OnTransformChanged(int32_t changes) {
     if (!m_Actor || m_IsWritingTransform) return;
-    if (changes & (kScaleChanged | kParentChanged)) {
+    if (changes & kScaleChanged) {
         HoldInNothing();
         for (Joint& joint : m_Joints) joint.FollowScales();
     }
