@@ -29,6 +29,8 @@ public:
     /// To be called in every fixed step, after its scripts and clips: where these move a copy on this screen, too, they
     /// would throw off its load.
     void HoldInStep();
+    /// To be called with the first state. Whoever joins late finds its load in place, too, and it must not lift that.
+    void Finish(Transform& transform);
     /// To be called when it becomes this player's own, who may put it elsewhere at once.
     void Stop(const Transform* transform);
     /// Where it will be in the world once it and all that carries it have arrived.

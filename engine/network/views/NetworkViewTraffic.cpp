@@ -163,6 +163,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     m_RestingPlace.Forget();
     observed = m_Observed.GetIfLoaded();
     if (!observed || !mayApply) return;
+    if (isFirst) GetNetworkManager().GetPlatformGlides().Finish(*observed->FindComponent<Transform>());
     if (auto* body = isFirst ? observed->FindComponent<Rigidbody>() : nullptr) body->RemakeJointsOfCalls();
     m_RestingPlace.Note(*observed, info.timeStamp, told);
     // The place of what it carries is told next, and counts from where the clip has it.

@@ -1096,8 +1096,15 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     };
 
     Run(500);
+    // Whoever joins late finds them in place at once, and their load is not thrown up.
+    Vector3f place(0, 0.5f, 0);
+    for (Transform* crate : crates) crate->SetLocalPosition(crate->GetLocalPosition() + place);
+    send(makeStates(place));
+    for (int frame = 0; frame < 50; ++frame) {
+        Run(10);
+        for (const Transform* crate : crates) EXPECT_NEAR(crate->GetPosition().y, place.y + 1, 0.1f) << frame;
+    }
     // Thirty frames a second, and a state in each second one. A few are held up on their way, and come with the next.
-    Vector3f place;
     for (const Vector3f direction : {Vector3f(1, 0, 0), Vector3f(0, 1, 0)}) {
         std::vector<std::vector<Fields>> underWay;
         for (int frame = 0; frame < 120; ++frame) {
