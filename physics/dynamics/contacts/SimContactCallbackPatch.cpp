@@ -56,8 +56,9 @@ float findLead(const SimBodyAtom& atom0, const SimBodyAtom& atom1, const PhVec3&
     return dot(atom0.getDriveAt(point).linear - atom1.getDriveAt(point).linear, normal) * dt;
 }
 
-bool isOfVehicle(const SimBodyAtom* atom) {
-    return atom && (atom->isDriven() || atom->isDrawn());
+/// Hardly any body is, so the others cost next to nothing.
+inline bool isOfVehicle(const SimBodyAtom* atom) {
+    return atom && (atom->island.tow || atom->island.tower) && (atom->isDriven() || atom->isDrawn());
 }
 
 /// How fast a car draws one of its wheels or trailers into what that can get over, such as a kerb.
@@ -240,10 +241,11 @@ void SimContactCallbackPatch::moveHold(int atom, const PhPose& change, DynShift 
 }
 
 void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
-    if (isBuiltIn(context.step.dt)) return;
+    const bool hasVehicle = isOfVehicle(manager->getAtom0()) || isOfVehicle(manager->getAtom1());
+    if (hasVehicle && isBuiltIn(context.step.dt)) return;
     for (PersistentPatch& patch : patches) {
         patch.idle = patch.groupCount == 0;
-        if (!patch.idle) buildPatchRows(context, patch);
+        if (!patch.idle) buildPatchRows(context, patch, hasVehicle);
     }
 }
 
@@ -269,7 +271,7 @@ bool SimContactCallbackPatch::isPutIntoWall(const PersistentPatch& patch) const 
     return false;
 }
 
-void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch) {
+void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch, bool hasVehicle) {
     const DynManagerDesc& settings = manager->settings;
     const bool hasFriction =
         (settings.staticFriction > 0 || settings.dynamicFriction > 0) && !(manager->hasShift() && isPutIntoWall(patch));
@@ -304,7 +306,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     }
 
     float lead = 0;
-    if (isOfVehicle(atom0) || isOfVehicle(atom1)) {
+    if (hasVehicle) {
         const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
         if (areOneVehicle(atom0, atom1)) {
             lead = findLead(*atom0, *atom1, firstPoint, patch.worldNormal, context.step.dt);
@@ -329,7 +331,9 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         for (const LowContactPoint& point : group.points) least = minimum(least, point);
         auto& row = context.rows.appendRow<SimPatchGroup>();
         row.points = group.points;
-        for (LowContactPoint& point : row.points) point[3] -= lead;
+        if (lead != 0) {
+            for (LowContactPoint& point : row.points) point[3] -= lead;
+        }
         row.startImpulses = std::bit_cast<Float4>(group.impulses);
         row.normal = group.normal;
         row.gap = group.gap;

@@ -83,7 +83,7 @@ private:
     void chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const;
     bool isBuiltIn(float dt) const;
     bool isPutIntoWall(const PersistentPatch& patch) const;
-    void buildPatchRows(const SimRowContext& context, PersistentPatch& patch);
+    void buildPatchRows(const SimRowContext& context, PersistentPatch& patch, bool hasVehicle);
 
     LowArray<ContactGroup> groups;
     LowArray<PersistentPatch> patches;
