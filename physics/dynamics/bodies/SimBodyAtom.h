@@ -107,6 +107,8 @@ public:
     /// Applies acceleration, damping and the speed limits.
     void updateVelocity(float dt);
     const PhVec3& getSpinBeforeForces() const { return spinBeforeForces; }
+    /// Whether its push matters beside this speed. What is frozen along an axis, or fell asleep, also has a tiny one.
+    bool isPushedLike(const PhVec3& speed) const { return push.lengthSquared() * 100 > speed.lengthSquared(); }
     /// What its angular velocity would then be if the torque had met this inverse inertia.
     PhVec3 getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const;
 
@@ -120,7 +122,7 @@ public:
     float solvedInverseMass = 0;  ///< What the last solve took for it; see `SimLoadBearing`.
     PhVec3 givenBack;             ///< The speed that it got from there.
     PhVec3 gain;                  ///< Of its speed in the last step, if it has a joint; 0 if a user or script moved it.
-    PhVec3 push;                  ///< What was added to its speed since then.
+    PhVec3 push;                  ///< What was added to its speed since then; see `isPushedLike`.
     uint32_t solverIterationCount = 0;
     float contactReportThreshold = 0;
     bool awake = false;  ///< Changed through `SimIslands`, as is the next.

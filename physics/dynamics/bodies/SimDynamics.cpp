@@ -57,8 +57,8 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
         const SimSolverBody& body = *atom->island.solverBody;
         if (body.isJointed) {
             const PhVec3 formerSpeed = atom->velocity.linear - atom->acceleration.linear * dt;
-            const bool isFree = atom->push.isZero() && !atom->isDriven();
-            atom->gain = isFree ? toVec3(body.velocity.linear) - formerSpeed : PhVec3();
+            const PhVec3 gain = toVec3(body.velocity.linear) - formerSpeed;
+            atom->gain = atom->isPushedLike(gain) || atom->isDriven() ? PhVec3() : gain;
         }
         atom->velocity = toDynVelocity(body.velocity);
         atom->solvedInverseMass = body.inverseMass.mass;

@@ -31,7 +31,7 @@ float trueInverseMass(const SimSolverSide& side) {
 /// have any of a push that the hub alone was given.
 PhVec3 findLentSpeed(const SimBodyAtom& hub, const SimSolverSide& load, float dt) {
     const PhVec3 gain = hub.gain + cross(hub.getSpinBeforeForces() * dt, hub.gain);
-    return load.atom && !load.atom->push.isZero() ? gain : gain - hub.push;
+    return load.atom && load.atom->isPushedLike(hub.push) ? gain : gain - hub.push;
 }
 
 /// What the hub hangs on itself must not make its centre of mass any harder to swing about it.

@@ -380,6 +380,36 @@ TEST_F(JointTest, HeavyPartsOnOneSideOfALightCoreFallWithoutTurningAndTakeAKickA
     EXPECT_THAT(core.getAngularVelocity(), IsNear(spin, 0.3f));
 }
 
+TEST_F(JointTest, ASleepingMachineOfAFlatGameTakesAKickOnItsLightCoreAndFallsAsItWeighs) {
+    constexpr float kMass = 1 + 3 * 100;
+    PhActor& core = addBox({}, {});
+    std::vector<PhActor*> parts{&core};
+    for (const PhVec3& side : {kAxisX, kAxisY, PhVec3(1, 1, 0.1f)}) {
+        parts.push_back(&addBox(side * 2, {.mass = 100}));
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(parts.back(), &core)).setLimits({{0}, {0}});
+    }
+    for (PhActor* part : parts) {
+        part->raiseBodyFlag(PhBodyFlag::kFrozenPositionZ);
+        part->setLinearVelocity(kAxisY * 1e-3f);
+    }
+    const auto findSpeed = [&] {
+        PhVec3 momentum;
+        for (const PhActor* part : parts) momentum += part->getLinearVelocity() * part->getMass();
+        return momentum / kMass;
+    };
+    scene->setGravity({});
+    run(100);
+    ASSERT_TRUE(core.isSleeping());
+    core.addForce(kAxisX * (5 * kMass), PhForceMode::kImpulse);
+    run(1);
+    EXPECT_NEAR(findSpeed().x, 5, 0.3f);
+
+    scene->setGravity(kAxisY * -kGravity);
+    const float formerSpeed = findSpeed().y;
+    run(50);
+    EXPECT_NEAR(findSpeed().y - formerSpeed, -kGravity, 0.1f);
+}
+
 TEST_F(JointTest, ATorqueOnALightPartDoesNotDriveItsHeavyMachineAway) {
     scene->setGravity({});
     PhActor& core = addBox({}, {.maxAngularVelocity = 150});
