@@ -20,6 +20,9 @@ namespace {
 /// Its address marks the joints whose user data is a component.
 constexpr char kJointName[] = "Joint";
 
+/// Of scales: along such an axis all places are one.
+constexpr float kNothing = 1e-4f;
+
 }  // namespace
 
 Joint* Joint::FromPhysicsJoint(const ph::PhJoint& joint) {
@@ -118,7 +121,6 @@ Joint::OfBodies Joint::GetScales() const {
 }
 
 void Joint::FollowScales() {
-    constexpr float kNothing = 1e-4f;
     constexpr float kRounding = 1e-3f;
     if (!m_Joint) return;
     OfBodies scales = GetScales();
@@ -155,10 +157,14 @@ ph::PhPose Joint::GetRelativePose() const {
 
 float Joint::FindTurn() const {
     constexpr float kRounding = 1e-3f;  // Of bodies that were moved together.
+    const ph::PhPose now = GetRelativePose();
     ph::PhPose parting = m_Parting.pose;
     const Vector3f scale = GetScales()[1];
-    for (int axis = 0; axis < 3; ++axis) parting.p[axis] *= scale[axis] / m_Parting.scale[axis];
-    const ph::PhPose way = parting.inverseTimes(GetRelativePose());
+    for (int axis = 0; axis < 3; ++axis) {
+        const float before = m_Parting.scale[axis];
+        parting.p[axis] = std::abs(before) < kNothing ? now.p[axis] : parting.p[axis] * scale[axis] / before;
+    }
+    const ph::PhPose way = parting.inverseTimes(now);
     const bool isAsItWas = way.p.length() < kRounding && way.q.vector().length() < kRounding;
     return m_Hold == GetHold() && isAsItWas ? m_Parting.turn : 0;
 }

@@ -181,12 +181,11 @@ void Rigidbody::ApplySettings() {
     }
 }
 
-// Parents that are scaled to nothing have all their children in one place, where these must neither fall nor push each
-// other. A flat one, as in a 2D game, still has room.
+// What is scaled to nothing must neither tumble about nor push what is in the same place, as all children of one parent
+// then are. What is only flat, as in a 2D game, still has room.
 void Rigidbody::HoldInNothing() {
     constexpr float kNothing = 1e-4f;
-    const Transform* parent = GetTransform().GetParent();
-    const Vector3f scale = parent ? Abs(parent->GetLossyScale()) : Vector3f::kOne;
+    const Vector3f scale = Abs(GetTransform().GetLossyScale());
     const bool isHeld = (scale.x < kNothing) + (scale.y < kNothing) + (scale.z < kNothing) > 1;
     if (isHeld == m_Actor->readBodyFlag(ph::PhBodyFlag::kFrozenPosition)) return;
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenPosition, isHeld);

@@ -227,10 +227,12 @@ TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
     };
     for (GameObject* side : {&frame.gameObject, &door.gameObject}) {
         open();
+        const Vector3f size = frame.transform.GetLocalScale();
+        if (side == &door.gameObject) frame.transform.SetLocalScale(Vector3f::kZero);
         side->DeactivateComponents();
         Step();
-        frame.transform.SetPosition({300, 0.1f, 0});  // The whole house moves, and shrinks.
-        frame.transform.SetLocalScale(frame.transform.GetLocalScale() * 0.8f);
+        frame.transform.SetPosition({300, 0.1f, 0});  // The whole house moves, and is smaller.
+        frame.transform.SetLocalScale(size * 0.8f);
         frame.transform.SetRotation(AngleAxis(1, Vector3f::kYAxis));
         side->Activate();
         Step();
@@ -295,17 +297,23 @@ TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
             hinge.SetLimits({i == 2 ? -30.0f : 0, 0});
             hinge.SetUseLimits(true);
         }
+        const Thing chest = Add<BoxCollider>("Chest", {0, 0, 5}, Motion::kDynamic);
+        static_cast<BoxCollider&>(chest.collider).SetCenter({0, 0.5f, 0});
+        parts.push_back(chest);
         for (const float i : {0, 1, 2})
             parts.push_back(Add<BoxCollider>("Crate", {2 * i, 0.5f, 0}, Motion::kDynamic, &prefab));
         std::vector<Vector3f> places;
         for (const Thing& part : parts) places.push_back(part.transform.GetLocalPosition());
         places[2] = {1.5f + 0.433f, 4.75f, 0};  // It hangs down as far as it may.
 
+        const auto scaleTo = [&](float scale) {
+            for (Transform* transform : {&prefab, &chest.transform}) transform->SetLocalScale(Vector3f::kOne * scale);
+        };
         Step(50);
-        prefab.SetLocalScale(Vector3f::kZero);
+        scaleTo(0);
         Step(50);
         for (int step = 1; step <= 20; ++step) {
-            prefab.SetLocalScale(Vector3f::kOne * (static_cast<float>(step) / 20));
+            scaleTo(static_cast<float>(step) / 20);
             Step();
         }
         Step(50);
@@ -318,6 +326,7 @@ TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
         Step(50);
         EXPECT_LT(parts.back().transform.GetPosition().y, 2);
         DestroyGameObjectHierarchy(*prefab.GetGameObject());
+        DestroyGameObjectHierarchy(chest.gameObject);
     }
 }
 
