@@ -158,7 +158,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     }
 
     NetLogFull("Received state update for view ID %s\n", m_ViewID);
-    m_InitialStateReceived |= !isDelta;
+    m_InitialStateReceived |= !isDelta || !UsesDeltas();
     m_LastReceivedState = std::move(record);
     m_RestingPlace.Forget();
     observed = m_Observed.GetIfLoaded();

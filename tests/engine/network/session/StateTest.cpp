@@ -1057,6 +1057,23 @@ TEST_F(State, ADoorThatIsTakenOverWhileItMovesStaysWhereItsNewOwnerPutsIt) {
     EXPECT_EQ(GetX(door), 3);
 }
 
+TEST_F(State, ALiftInTheUnreliableModeGlidesForWhoeverEntersItsLevelLast) {
+    Remote& server = JoinServer();
+    NetworkView& lift = AddView(kServers);
+    lift.SetStateSynchronization(StateSynchronization::kUnreliable);
+    AddComponent<BoxCollider>(*lift.GetGameObject());
+    // The server has told the full state before, in the old level.
+    for (int frame = 0; frame < 60; ++frame) {
+        const float x = 0.02f * static_cast<float>(frame);
+        if (frame % 6 == 0)
+            server.Send(Fields().Stamp().Byte(127).View(kServers).Floats({x, 0, 0, 0, 0, 0, 1, 1, 1, 1}));
+        const float before = GetX(lift);
+        Run(10);
+        EXPECT_LT(GetX(lift) - before, 0.05f) << frame;
+    }
+    EXPECT_GT(GetX(lift), 0.8f);
+}
+
 TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     constexpr float kWay = 2.0f / 15;  // In a round, at 2 m/s.
     Remote& server = JoinServer();
