@@ -1,6 +1,7 @@
 #include "physics/dynamics/joints/SimD6Joint.h"
 
 #include <numeric>
+#include <optional>
 #include <utility>
 
 #include "physics/dynamics/joints/SimD6AngularRows.h"
@@ -56,7 +57,8 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
 
     const bool hasSoftRows =
         layout.linearDriveActive || layout.angularDriveActive || layout.limitedLinearCount > 0 || layout.angularLimited;
-    const SimD6SoftImpulses lastImpulses = hasSoftRows ? std::exchange(softImpulses, {}) : SimD6SoftImpulses();
+    std::optional<SimD6SoftImpulses> lastImpulses;
+    if (hasSoftRows) lastImpulses = std::exchange(softImpulses, {});
     tows.update(getAtom0(), getAtom1());
     const SimD6RowWriter writer{context, *this,        properties,   layout,       force,
                                 torque,  lockImpulses, lastImpulses, softImpulses, tows};

@@ -89,16 +89,17 @@ void SimD6LinearRows::addLocks() const {
         }
         SimSteadyHub(lock.pair, hubArm0, hubArm1, rows.context);
     }
+    const auto hold = [&](const PhVec3& direction) { lock.add(direction, -dot(offset, direction)); };
     PhVec3 along = heavierArm(lock.pair);
     if (!slides && along.unitize() > 0) {
         // A push along the arm turns nobody, so that it takes nothing from the other two.
         const auto [first, second] = PhBuildPerpendicularAxes(along);
-        for (const PhVec3& direction : {along, first, second}) lock.add(direction, -dot(offset, direction));
+        hold(along);
+        hold(first);
+        hold(second);
     } else {
         for (int i = 0; i < 3; ++i) {
-            if (!rows.is(i, kLocked)) continue;
-            const PhVec3 direction = axis(i);
-            lock.add(direction, -dot(offset, direction));
+            if (rows.is(i, kLocked)) hold(axis(i));
         }
     }
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "physics/dynamics/joints/SimD6Joint.h"
 #include "physics/dynamics/solver/rows/SimLock.h"
 #include "physics/dynamics/solver/rows/SimSoftRow.h"
@@ -16,7 +18,7 @@ struct SimD6RowWriter {
     SimJointLoad& force;
     SimJointLoad& torque;
     SimLockImpulses& lockImpulses;
-    const SimD6SoftImpulses& lastImpulses;
+    const std::optional<SimD6SoftImpulses>& lastImpulses;  ///< Of a joint that has limits or drives.
     SimD6SoftImpulses& softImpulses;
     const SimTowedSides& tows;
 
@@ -34,7 +36,7 @@ struct SimD6RowWriter {
     /// Lets a row begin with what it applied in the last step, if that is known. `index` is one of `SimD6SoftImpulses`.
     void startFromLast(SimSoftRow& row, int index) const {
         row.carriesLoad = true;
-        row.startImpulse = lastImpulses[index].borne;
+        row.startImpulse = (*lastImpulses)[index].borne;
         row.result = &softImpulses[index];
         context.hasArm |= row.softness == 0 && row.isAngular;
     }

@@ -94,22 +94,21 @@ private:
     }
 };
 
-/// Those of all bodies of a batch. Few batches have joints, so the bodies themselves are kept small.
+/// Those of all bodies of a batch that have any.
 class SimHangingLoads {
 public:
-    /// `first` is that of the batch, whose bodies lie in a row.
-    void clear(const SimSolverBody* first) {
-        firstBody = first;
-        loads.clear();
-    }
-    SimHangingLoad& operator[](const SimSolverBody& body) {
-        const auto index = static_cast<size_t>(&body - firstBody);
-        if (index >= loads.size()) loads.resize(index + 1);
-        return loads[index];
+    void clear() { loads.clear(); }
+
+    /// A reference holds until another body's is asked for.
+    SimHangingLoad& operator[](SimSolverBody& body) {
+        if (body.hangingLoad == 0) {
+            loads.emplace_back();
+            body.hangingLoad = static_cast<uint32_t>(loads.size());
+        }
+        return loads[body.hangingLoad - 1];
     }
 
 private:
-    const SimSolverBody* firstBody = nullptr;
     LowArray<SimHangingLoad> loads;
 };
 

@@ -28,11 +28,12 @@ struct SimSolverBody {
     float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.
     float fallPerSize = 0;       ///< How far it falls in a step from rest, for each unit of its size.
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
-    uint32_t load = 0;     ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
-    PhVec3 givenBack{};    ///< The speed that it got from there.
-    PhVec3 lentSpeed{};    ///< What a hub has of its speed because it counts as heavier.
-    PhVec3 hinge{};        ///< The only axis about which it can turn, if it hangs on something that it cannot move.
-    float lightLoads = 0;  ///< What hangs on it and is too light to matter; 1 for what would just do so.
+    uint32_t load = 0;         ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
+    PhVec3 givenBack{};        ///< The speed that it got from there.
+    PhVec3 lentSpeed{};        ///< What a hub has of its speed because it counts as heavier.
+    PhVec3 hinge{};            ///< The only axis about which it can turn, if it hangs on something that it cannot move.
+    float lightLoads = 0;      ///< What hangs on it and is too light to matter; 1 for what would just do so.
+    uint32_t hangingLoad = 0;  ///< The number of the rest in the `SimHangingLoads`; 0 for none.
 };
 
 /// One side of a constraint, as its rows see it.

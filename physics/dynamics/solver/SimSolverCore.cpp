@@ -86,7 +86,7 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     bodies.reserve(std::bit_ceil(bodyCount));
     runs.clear();
     loadBearing.clear();
-    hangingLoads.clear(bodies.data());
+    hangingLoads.clear();
     islandStart = 0;
     schedule.clear();
     mostIterations = 0;

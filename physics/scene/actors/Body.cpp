@@ -652,7 +652,8 @@ void Body::afterIntegration(const SubstepTime& time) {
         updateSleep(previousComPose, time.dt);
     }
     if (step.comPose == previousComPose) return;
-    step.actorPose = step.comPose * massLocalPose.inverse();
+    const bool isCentred = massLocalPose == PhPose();  // As most are.
+    step.actorPose = isCentred ? step.comPose : step.comPose * massLocalPose.inverse();
     ++step.poseStamp;
 }
 
