@@ -67,9 +67,15 @@ void PrepareForLossOfDisplay() {
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
 }
 
-/// Another program can destroy the window. SDL takes no notice, and the game would go on unseen.
+/// Another program can destroy the window. SDL takes no notice, and the game would go on unseen. It also hears of other
+/// windows, such as that of the desktop's settings, which goes whenever their program starts anew.
 void HandleSystemEvent(const SDL_SysWMmsg& message) {
-    if (message.subsystem == SDL_SYSWM_X11 && message.msg.x11.event.type == DestroyNotify) KeepRunningGame(nullptr);
+    if (message.subsystem != SDL_SYSWM_X11 || message.msg.x11.event.type != DestroyNotify) return;
+    SDL_SysWMinfo own;
+    SDL_VERSION(&own.version);
+    if (SDL_GetWindowWMInfo(SDL_GL_GetCurrentWindow(), &own) &&
+        own.info.x11.window == message.msg.x11.event.xdestroywindow.window)
+        KeepRunningGame(nullptr);
 }
 
 }  // namespace

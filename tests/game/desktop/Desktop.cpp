@@ -114,6 +114,9 @@ void Desktop::DestroyWindow() {
 void Desktop::DragFromClosedWindow() {
     constexpr Window kNoWindow = 2;  // Smaller ones have a meaning of their own.
     SendMessage("XdndPosition", kNoWindow);
+    XEvent end{.xdestroywindow = {.type = DestroyNotify, .event = kNoWindow, .window = kNoWindow}};
+    XSendEvent(m_Display, m_Window, False, NoEventMask, &end);
+    XFlush(m_Display);
 }
 
 void Desktop::SendMessage(const char* type, unsigned long content) {

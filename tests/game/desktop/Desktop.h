@@ -41,7 +41,7 @@ public:
     void CloseWindow();
     /// Takes the window away without asking, as some programs do.
     void DestroyWindow();
-    /// Has it told that something is dragged over it, from another window that is gone by then.
+    /// Has it told that something is dragged over it, from another window that is gone by then, and that that one went.
     void DragFromClosedWindow();
 
     ColorRGBA32 GetPixel(int x, int y);
