@@ -163,9 +163,9 @@ void PlatformGlides::Advance() {
 void PlatformGlides::Finish(Transform& transform) {
     const auto found = m_Glides.find(&transform);
     if (found == m_Glides.end()) return;
-    const Glide& glide = found->second;
-    transform.SetLocalTRS(glide.position.GetDestination(), glide.rotation.GetDestination(), transform.GetLocalScale());
-    m_Glides.erase(found);
+    Glide& glide = found->second;
+    glide.isSwung = false;
+    Show(transform, glide, glide.arrival);
 }
 
 void PlatformGlides::Stop(const Transform* transform) {

@@ -1045,8 +1045,13 @@ TEST_F(State, ADoorThatIsTakenOverWhileItMovesStaysWhereItsNewOwnerPutsIt) {
     NetworkView& door = AddView(kServers);
     AddComponent<BoxCollider>(*door.GetGameObject());
     server.Send(FullState(kServers, 50));
-    Run(10);
-    EXPECT_EQ(GetX(door), 50) << "Whoever joins late finds it there at once.";
+    // Even if a script on his screen has it elsewhere.
+    engine.steps.afterUpdate = [&] { SetX(door, 1); };
+    for (int frame = 0; frame < 5; ++frame) {
+        Run(10);
+        EXPECT_EQ(GetX(door), 50) << "Whoever joins late finds it there at once.";
+    }
+    engine.steps.afterUpdate = {};
     Run(500);
     server.Send(MoveTo(kServers, 50.5f));
     Run(50);
