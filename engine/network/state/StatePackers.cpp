@@ -41,8 +41,8 @@ bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rot
 /// States come unevenly, by a frame and a physics step at either end. Put on each of them, a fast car would step back
 /// now and then. So its copy makes up little by little for what it is ahead or behind on its way.
 Vector3f KeepPace(Rigidbody& body, const Vector3f& position, const Vector3f& velocity) {
-    constexpr float kLeastSpeed = 2;  // What is slower hardly shows it, and may be held in the air.
-    constexpr float kMostSeconds = 0.1f;
+    constexpr float kLeastSpeed = 2;      // What is slower hardly shows it, and may be held in the air.
+    constexpr float kMostSeconds = 0.2f;  // By more than lifts are late, or their load would sink into them.
     constexpr float kKeptShare = 0.8f;
     const float squaredSpeed = Dot(velocity, velocity);
     if (squaredSpeed < kLeastSpeed * kLeastSpeed) return position;

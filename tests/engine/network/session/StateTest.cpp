@@ -1226,6 +1226,34 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     EXPECT_FLOAT_EQ(platforms[0]->FindComponent<Transform>()->GetPosition().y, -50);
 }
 
+TEST_F(State, TheCrateOfAnotherDoesNotSinkIntoHisLift) {
+    constexpr float kSpeed = 3;  // Downwards.
+    constexpr int kFrames = 24;  // In a second.
+    Remote& server = JoinServer();
+    NetworkView& lift = AddView(NetworkViewID::Scene(10));
+    AddComponent<BoxCollider>(*lift.GetGameObject())->SetSize({4, 1, 4});
+    NetworkView& crate = AddView(NetworkViewID::Scene(11));
+    AddComponent<BoxCollider>(*crate.GetGameObject());
+    crate.SetObserved(AddComponent<Rigidbody>(*crate.GetGameObject()));
+    const auto getHeight = [](const NetworkView& view) { return view.FindComponent<Transform>()->GetPosition().y; };
+    const auto makeState = [](const NetworkView& view, float height) {
+        Fields state = Fields().Stamp().Byte(128).View(view.GetViewID()).Changes({0, height, 0});
+        return state.Changes({kSame, kSame, kSame, 1});
+    };
+    for (int frame = 0; frame < 3 * kFrames; ++frame) {
+        const float seconds = static_cast<float>(frame) / kFrames;
+        const float speed = kSpeed * std::min(seconds, 1.0f);
+        const float height = speed / 2 * std::min(seconds, 1.0f) + kSpeed * std::max(seconds - 1, 0.0f);
+        if (frame % 2 == 0) {
+            server.Send(makeState(lift, -height).Changes({1, 1, 1}));
+            server.Send(makeState(crate, 1 - height).Changes({0, -speed, 0}).Bits("000"));
+        }
+        network.clock.Run(1000 / kFrames);
+        engine.RunFrames(1, 1.0 / kFrames);
+        EXPECT_GT(getHeight(crate) - getHeight(lift), 0.9f) << frame;
+    }
+}
+
 TEST_F(State, TheCopyOfACatapultThrowsWhatLiesInIt) {
     constexpr float kRounds = 15;  // In a second.
     Remote& server = JoinServer();
