@@ -27,11 +27,13 @@ float trueInverseMass(const SimSolverSide& side) {
 }
 
 /// What the hub counts for besides its own mass belongs to its loads, so it goes on as it did in the last step. Else it
-/// would hold back what falls, weigh down what hovers, and turn either if the hub is not in their middle. Nor does it
-/// have any of a push that the hub alone was given.
+/// would hold back what falls, weigh down what hovers, and turn either if the hub is not in their middle. Of a push, it
+/// has only as much as the load was given too.
 PhVec3 findLentSpeed(const SimBodyAtom& hub, const SimSolverSide& load, float dt) {
     const PhVec3 gain = hub.gain + cross(hub.getSpinBeforeForces() * dt, hub.gain);
-    return load.atom && load.atom->isPushedLike(hub.push) ? gain : gain - hub.push;
+    if (hub.push.isZero()) return gain;
+    const float share = load.atom ? dot(load.atom->push, hub.push) / hub.push.lengthSquared() : 0;
+    return gain - hub.push * (1 - std::clamp(share, 0.0f, 1.0f));
 }
 
 /// What the hub hangs on itself must not make its centre of mass any harder to swing about it.

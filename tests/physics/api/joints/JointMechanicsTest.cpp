@@ -410,6 +410,35 @@ TEST_F(JointTest, ASleepingMachineOfAFlatGameTakesAKickOnItsLightCoreAndFallsAsI
     EXPECT_NEAR(findSpeed().y - formerSpeed, -kGravity, 0.1f);
 }
 
+TEST_F(JointTest, AMachineWithALightCoreFliesOffFromABlastAsItWeighsAndHardlyBouncesOffAWall) {
+    constexpr int kParts = 6;
+    constexpr float kHeavy = 9;
+    constexpr float kMass = 1 + kParts * kHeavy;
+    constexpr float kSpeed = 5;
+    scene->setGravity({});
+    PhActor& core = addBox({}, {});
+    std::vector<PhActor*> parts{&core};
+    for (int i = 0; i < kParts; ++i) {
+        const PhVec3 side = PhQuat::fromAxisAngle(kAxisX, 2 * kPi / kParts * i).rotate(kAxisY);
+        parts.push_back(&addBody(kPivot + side * 1.1f, PhBoxShapeDesc(PhVec3(0.25f)), {.mass = kHeavy}));
+        const auto weld = describe<PhRevoluteJointDesc>(parts.back(), &core, side * 0.5f, kAxisX);
+        create<PhRevoluteJoint>(weld).setLimits({{0}, {0}});
+    }
+    const auto findSpeed = [&] {
+        float momentum = 0;
+        for (const PhActor* part : parts) momentum += part->getLinearVelocity().x * part->getMass();
+        return momentum / kMass;
+    };
+    for (PhActor* part : parts) {
+        part->addForce(kAxisX * (kSpeed * kMass / static_cast<float>(parts.size())), PhForceMode::kImpulse);
+    }
+    run(10);
+    EXPECT_NEAR(findSpeed(), kSpeed, 0.1f);
+    addStatic(kPivot + kAxisX * 3, PhBoxShapeDesc({0.5f, 5, 5}));
+    run(50);
+    EXPECT_NEAR(findSpeed(), 0, 0.25f * kSpeed);
+}
+
 TEST_F(JointTest, ATorqueOnALightPartDoesNotDriveItsHeavyMachineAway) {
     scene->setGravity({});
     PhActor& core = addBox({}, {.maxAngularVelocity = 150});
