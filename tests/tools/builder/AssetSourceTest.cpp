@@ -13,6 +13,7 @@
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/mesh/Mesh.h"
 #include "engine/render/renderers/SkinnedMeshRenderer.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "engine/text/Font.h"
 #include "tests/support/TestSounds.h"
 #include "tests/tools/builder/BuilderFixture.h"
@@ -67,12 +68,14 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
 }
 
 TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
-    SetProject("mipmaps: Hat*\nresources: {'': {Material: Paint, TextAsset: Manual, Texture2D: [Hat1, Icon]}}");
+    SetProject(
+        "mipmaps: Hat*\nresources: {'': {Material: [Paint, Blank], TextAsset: Manual, Texture2D: [Hat1, Icon]}}");
     content.Write("pictures/all.svg",
                   R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/>
         <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
-                  "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}");
+                  "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}\n"
+                  "Blank: {shader: Diffuse}");
     // What materials and any renderer have is not known yet.
     content.Write("assets/all.yaml", R"(
 Manual: {class: TextAsset, fields: {script: Hello}}
@@ -92,6 +95,13 @@ Fade: {class: AnimationClip, fields: {floatCurves: [
     EXPECT_TRUE(LoadResource<Texture2D>("Hat1").HasMipMap());
     EXPECT_FALSE(LoadResource<Texture2D>("Icon").HasMipMap());
     EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
+    // What a script gives it stays in copies, and a picture in use.
+    auto& blank = LoadResource<Material>("Blank");
+    blank.SetTexture(FastPropertyName("_MainTex"), &LoadResource<Texture2D>("Icon"));
+    blank.SetColor(FastPropertyName("_Color"), {0, 1, 0, 1});
+    auto* copy = ObjectCast<Material>(CloneObjectNamed(blank));
+    EXPECT_TRUE(copy->GetTexture(FastPropertyName("_MainTex")));
+    EXPECT_EQ(copy->GetColor(FastPropertyName("_Color")), (ColorRGBAf{0, 1, 0, 1}));
     // The text, not the script of that name.
     EXPECT_EQ(LoadResource<TextAsset>("Manual").GetScriptText(), "Hello");
     EXPECT_EQ(log.Text(), "");

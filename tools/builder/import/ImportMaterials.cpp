@@ -8,23 +8,42 @@ namespace {
 
 using ShaderLang::ParserProperty;
 
+Field& AddValue(Field& sheet, const char* kind, const std::string& name) {
+    Field& pair = sheet[kind].Append();
+    pair["first"].Set(name);
+    return pair["second"];
+}
+
+Field& AddTextureSlot(Field& sheet, const std::string& name) {
+    Field& slot = AddValue(sheet, "m_TexEnvs", name);
+    slot["m_Scale"].Set(std::pair(1.0f, 1.0f));
+    return slot;
+}
+
+/// What the shader takes for a property that the source leaves out.
+void AddDefault(Field& sheet, const ParserProperty& property) {
+    using enum ParserProperty::Kind;
+    const auto& [r, g, b, a] = property.values;
+    if (property.kind == kColor || property.kind == kVector) {
+        AddValue(sheet, "m_Colors", property.name).Set(ColorRGBAf(r, g, b, a));
+    } else if (property.kind == kTexture) {
+        AddTextureSlot(sheet, property.name);
+    } else {
+        AddValue(sheet, "m_Floats", property.name).Set(r);
+    }
+}
+
 /// A texture is given by its name, or as a map that may also hold its scale and offset.
 void AddProperty(Field& sheet, const ParserProperty& property, const SourceNode& value,
                  const ReferenceFinder& findPicture) {
-    const auto add = [&](const char* kind) -> Field& {
-        Field& pair = sheet[kind].Append();
-        pair["first"].Set(property.name);
-        return pair["second"];
-    };
     using enum ParserProperty::Kind;
     if (property.kind == kColor || property.kind == kVector) {
-        add("m_Colors").Set(value.Color());
+        AddValue(sheet, "m_Colors", property.name).Set(value.Color());
     } else if (property.kind == kTexture) {
-        Field& slot = add("m_TexEnvs");
-        slot["m_Scale"].Set(std::pair(1.0f, 1.0f));
+        Field& slot = AddTextureSlot(sheet, property.name);
         AssignField(value.IsMap() ? slot : slot["m_Texture"], value, findPicture);
     } else {
-        add("m_Floats").Set(value.Number());
+        AddValue(sheet, "m_Floats", property.name).Set(value.Number());
     }
 }
 
@@ -46,6 +65,10 @@ void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets) {
             const auto property = std::ranges::find(declared, key, &ParserProperty::name);
             if (property == declared.end()) value.Fail("the shader has no property '" + key + "'");
             AddProperty(material["m_SavedProperties"], *property, value, findPicture);
+        }
+        // What scripts change lasts, and the pictures that they put there stay loaded, only if it has a saved value.
+        for (const ParserProperty& property : declared) {
+            if (!source.Find(property.name)) AddDefault(material["m_SavedProperties"], property);
         }
     }
 }
