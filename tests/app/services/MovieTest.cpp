@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "app/services/MoviePlayerContext.h"
+#include "base/text/Strings.h"
 #include "engine/scene/PlayerState.h"
 #include "platform/overlay/Keyboard.h"
 #include "platform/storage/SafeFile.h"
@@ -235,6 +236,22 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
         std::string damaged = m_Bytes;
         for (int i = 0; i < 400; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
         play(m_Folder.Write("damaged.mkv", damaged));
+    }
+}
+
+TEST_F(MovieTest, APhotoFromTheWebShowsWhateverItsNameAndWhatIsBehindIt) {
+    const TestServer server([](TestServer::Client& client) {
+        client.ReadRequest();
+        const std::string photo = MakeTestPhoto();
+        client.Write(Format("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n%zx\r\n", photo.size()) + photo +
+                     "\r\n0\r\n\r\n");
+    });
+    for (const char* name : {"/photo.JPG", "/photo?id=3"}) {
+        MovieDecoder decoder(server.GetURL(name));
+        ASSERT_TRUE(WaitUntil([&] { return decoder.GetProgress().hasEnded; }));
+        std::optional<MovieFrame> photo = decoder.TakeFrame(1);
+        ASSERT_TRUE(photo.has_value()) << name << decoder.GetProgress().error;
+        EXPECT_THAT(*photo->picture.GetRow(0), IsNearColor(255, 0, 0)) << name;
     }
 }
 

@@ -33,11 +33,12 @@ void EncodePicture(AVCodecContext* encoder, int frame, AVPacket* packet) {
     const uint8_t* color = frame < kFrameRate ? (isHD ? kHDRed : kRed) : (isHD ? kHDBlue : kBlue);
     AVFrame* picture = av_frame_alloc();
     picture->format = encoder->pix_fmt;
-    picture->width = picture->height = kSide;
+    picture->width = picture->height = encoder->width;
     picture->pts = frame;
     av_frame_get_buffer(picture, 0);
     for (int plane = 0; plane < 3; ++plane) {
-        std::memset(picture->data[plane], color[plane], picture->linesize[plane] * (plane ? kSide / 2 : kSide));
+        std::memset(picture->data[plane], color[plane],
+                    picture->linesize[plane] * (plane ? encoder->width / 2 : encoder->width));
     }
     avcodec_send_frame(encoder, picture);
     av_frame_free(&picture);
@@ -97,6 +98,27 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     avio_closep(&file->pb);
     avformat_free_context(file);
     avcodec_free_context(&encoder);
+}
+
+std::string MakeTestPhoto() {
+    std::string bytes;
+    AVPacket* packet = av_packet_alloc();
+    for (const auto& [side, frame] : {std::pair{kSide, 0}, {kSide / 2, kFrameRate}}) {
+        AVCodecContext* encoder = avcodec_alloc_context3(avcodec_find_encoder(AV_CODEC_ID_MJPEG));
+        encoder->width = encoder->height = side;
+        encoder->pix_fmt = AV_PIX_FMT_YUVJ420P;
+        encoder->time_base = {1, kFrameRate};
+        avcodec_open2(encoder, nullptr, nullptr);
+        EncodePicture(encoder, frame, packet);
+        bytes.append(reinterpret_cast<const char*>(packet->data), packet->size);
+        // The end of a real one lies far behind the few bytes by which libav tells its kind.
+        constexpr size_t kEndMark = 2;
+        bytes.insert(bytes.size() - kEndMark, 4096, '\0');
+        av_packet_unref(packet);
+        avcodec_free_context(&encoder);
+    }
+    av_packet_free(&packet);
+    return bytes;
 }
 
 }  // namespace vexil
