@@ -93,6 +93,8 @@ public:
     }
     /// These two are for what follows in that step.
     bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
+    /// Whether the other has been put elsewhere since this one was, if that ever was.
+    bool wasPutBefore(const SimBodyAtom& other) const { return putStamp < other.putStamp; }
     /// Whether the other was put elsewhere together with this one, as if they were one body.
     bool wasPutAlongWith(const SimBodyAtom& other) const;
 

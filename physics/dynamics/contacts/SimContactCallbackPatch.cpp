@@ -61,12 +61,21 @@ inline bool isOfVehicle(const SimBodyAtom* atom) {
     return atom && (atom->island.tow || atom->island.tower) && (atom->isDriven() || atom->isDrawn());
 }
 
+/// Whether what touches it bears it as the ground does. The normal points towards it.
+bool isBorne(const SimBodyAtom& atom, const PhVec3& normal) {
+    constexpr float kSteepest = 0.2f;
+    return -dot(atom.acceleration.linear.unit(), normal) >= kSteepest;
+}
+
 /// How fast a car draws one of its wheels or trailers into what that can get over, such as a kerb.
 float findClimb(const SimBodyAtom* atom, const PhVec3& point, const PhVec3& normal) {
-    constexpr float kSteepest = 0.2f;
-    if (!atom || !atom->isDrawn()) return 0;
-    const bool isWall = -dot(atom->acceleration.linear.unit(), normal) < kSteepest;
-    return isWall ? 0 : std::max(-dot(atom->island.tower->getDriveAt(point).linear, normal), 0.0f);
+    if (!atom || !atom->isDrawn() || !isBorne(*atom, normal)) return 0;
+    return std::max(-dot(atom->island.tower->getDriveAt(point).linear, normal), 0.0f);
+}
+
+/// Whether a car takes along or pushes what no script puts farther, such as a crate that lies in it or in its way.
+bool isLoad(const SimBodyAtom* load, const SimBodyAtom* car, const PhVec3& normal) {
+    return load && car && load->inverseMass.mass != 0 && load->wasPutBefore(*car) && !isBorne(*car, normal);
 }
 
 bool areOneVehicle(const SimBodyAtom* atom0, const SimBodyAtom* atom1) {
@@ -312,9 +321,10 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
             lead = findLead(*atom0, *atom1, firstPoint, patch.worldNormal, context.step.dt);
             run.maxPartingSpeed = SimMaxPartingSpeed(context.step, settings.contactDistance);
         } else {
-            // To the ground and all else it is already where the script has put it.
-            const DynVelocity drive0 = atom0 ? atom0->getDriveAt(firstPoint) : DynVelocity();
-            const DynVelocity drive1 = atom1 ? atom1->getDriveAt(firstPoint) : DynVelocity();
+            // To the ground and all else but its load it is already where the script has put it.
+            const bool hasLoad = isLoad(atom1, atom0, patch.worldNormal) || isLoad(atom0, atom1, -patch.worldNormal);
+            const DynVelocity drive0 = atom0 && !hasLoad ? atom0->getDriveAt(firstPoint) : DynVelocity();
+            const DynVelocity drive1 = atom1 && !hasLoad ? atom1->getDriveAt(firstPoint) : DynVelocity();
             // And so are its wheels to a kerb, which else would throw them up.
             const float climb =
                 findClimb(atom0, firstPoint, patch.worldNormal) + findClimb(atom1, firstPoint, -patch.worldNormal);

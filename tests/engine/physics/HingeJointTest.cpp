@@ -604,6 +604,36 @@ TEST_F(HingeJointTest, ACarOnHingedWheelsGoesAndStopsWithItsTrailerAsItsScriptSa
     EXPECT_GT(car.transform.GetPosition().z, end - 0.1f);
 }
 
+TEST_F(HingeJointTest, ACarOnHingedWheelsTakesItsCargoAlongAndGivesItsSpeedToWhatItHits) {
+    constexpr float kSpeed = 3;
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    const Thing car = AddWagon(0, 4, {-1.4f, 1.4f});
+    const Thing cargo[] = {Add<BoxCollider>("Loose", {0, 1.9f, -1}, Motion::kDynamic),
+                           Add<BoxCollider>("Child", {0, 1.9f, 1}, Motion::kDynamic)};
+    cargo[1].transform.SetParent(&car.transform);
+    const Thing parkedCar = AddWagon(8, 4, {-1.4f, 1.4f});
+
+    // Who walks with a sword at his side does not drag the ground along, if that can roll.
+    const Thing trolley = AddWagon(40, 14, {-5, 5});
+    trolley.body->SetMass(20);
+    const Thing hero = Add<BoxCollider>("Hero", {0, 1.9f, 35}, Motion::kDynamic);
+    hero.body->SetMass(80);
+    AddHinge(Add<BoxCollider>("Sword", {1, 1.9f, 35}, Motion::kDynamic)).SetConnectedBody(hero.body);
+
+    float speed = 0;
+    engine.steps.fixedStep = [&] {
+        speed = std::min(speed + 0.05f, kSpeed);
+        for (const Thing* thing : {&car, &hero})
+            thing->transform.SetPosition(thing->transform.GetPosition() + Vector3f(0, 0, speed * 0.02f));
+    };
+    engine.RunFrames(150, 0.02);
+    EXPECT_NEAR(parkedCar.body->GetVelocity().z, kSpeed, 0.3f);
+    EXPECT_NEAR(car.transform.GetPosition().z - cargo[0].transform.GetPosition().z, 1, 0.3f);
+    EXPECT_NEAR(cargo[1].transform.GetPosition().z - car.transform.GetPosition().z, 1, 0.3f);
+    EXPECT_NEAR(trolley.transform.GetPosition().z, 40, 0.3f);
+}
+
 TEST_F(HingeJointTest, ACarOnHingedWheelsKeepsToTheRoadOverAKerbAndUpARamp) {
     door.gameObject.DeactivateComponents();
     AddGround();
