@@ -125,6 +125,9 @@ public class ObjectTests : ScriptTest
         Check.Equal(2, gameObject.GetComponents<MonoBehaviour>().Length);
         Check.Equal(3, GetComponents(typeof(Component)).Length);
         Check.True(GetComponent<Camera>() == null && GetComponent(null) == null);
+        GameManager manager = gameObject.AddComponent<GameManager>();
+        Check.True(manager && GetComponent<GameManager>() == manager, "a script named like a class of the engine");
+        Check.Equal(manager, gameObject.GetComponent("GameManager"));
     }
 
     public void SearchesOfChildrenPassOverInactiveObjectsButNotTheirChildren()
@@ -280,6 +283,10 @@ public abstract class Animal : MonoBehaviour
 }
 
 public class Dog : Animal, INoisy
+{
+}
+
+public class GameManager : MonoBehaviour
 {
 }
 
