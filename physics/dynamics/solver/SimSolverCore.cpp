@@ -57,10 +57,10 @@ uint32_t countStackingPasses(std::span<const SimSolverBody> island) {
     return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFall - kHarmlessFall) * kPassesPerFall)));
 }
 
-/// By their true masses. What counts as heavier needs no fewer passes to hand a blow on.
+/// A bearer that counts as heavier than it is needs no fewer passes to hand a blow on.
 void noteBurden(const SimSolverSide& bearer, const SimSolverSide& load) {
-    if (!bearer.isPushed || !load.isPushed || load.atom->inverseMass.mass == 0) return;
-    bearer.body->burden = std::max(bearer.body->burden, bearer.atom->inverseMass.mass / load.atom->inverseMass.mass);
+    if (!bearer.isPushed || !load.isPushed || load.body->inverseMass.mass == 0) return;
+    bearer.body->burden = std::max(bearer.body->burden, bearer.atom->inverseMass.mass / load.body->inverseMass.mass);
 }
 
 /// What is light and holds a heavy body needs more passes than usual. The chain of a wrecking ball would else stretch,

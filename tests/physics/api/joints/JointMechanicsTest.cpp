@@ -457,27 +457,47 @@ TEST_F(JointTest, ATorqueOnALightPartDoesNotDriveItsHeavyMachineAway) {
     EXPECT_LT(momentum.length(), 10);
 }
 
-TEST_F(JointTest, ATableWithHeavyLegsAndAHeavyCrateSlidesAsTheyWeigh) {
-    constexpr float kFriction = 0.4f;
-    constexpr float kWeight = (1 + 4 * 100 + 300) * kGravity;
-    constexpr float kPush = 1.25f;
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = kFriction, .staticFriction = kFriction});
-    PhActor& top = addBody({0, 1.05f, 0}, PhBoxShapeDesc({1, 0.05f, 0.6f}), {});
-    std::vector<PhActor*> legs;
-    for (const PhVec3& foot : {PhVec3(-0.9f, 0, -0.5f), {0.9f, 0, -0.5f}, {-0.9f, 0, 0.5f}, {0.9f, 0, 0.5f}}) {
-        legs.push_back(&addBody(foot + kAxisY * 0.5f, PhBoxShapeDesc({0.05f, 0.5f, 0.05f}), {.mass = 100}));
-        const auto weld = describe<PhRevoluteJointDesc>(legs.back(), &top, foot + kAxisY - kPivot, kAxisY);
-        create<PhRevoluteJoint>(weld).setLimits({{0}, {0}});
+class TableTest : public JointTest {
+protected:
+    static constexpr float kFriction = 0.4f;
+    static constexpr float kCrateMass = 300;
+
+    /// With a top of 1 kg and a crate on it.
+    void addTable(float legMass) {
+        scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = kFriction, .staticFriction = kFriction});
+        top = &addBody({0, 1.05f, 0}, PhBoxShapeDesc({1, 0.05f, 0.6f}), {});
+        for (const PhVec3& foot : {PhVec3(-0.9f, 0, -0.5f), {0.9f, 0, -0.5f}, {-0.9f, 0, 0.5f}, {0.9f, 0, 0.5f}}) {
+            legs.push_back(&addBody(foot + kAxisY * 0.5f, PhBoxShapeDesc({0.05f, 0.5f, 0.05f}), {.mass = legMass}));
+            const auto weld = describe<PhRevoluteJointDesc>(legs.back(), top, foot + kAxisY - kPivot, kAxisY);
+            create<PhRevoluteJoint>(weld).setLimits({{0}, {0}});
+        }
+        crate = &addBody({0.3f, 1.4f, 0}, PhBoxShapeDesc(PhVec3(0.25f)), {.mass = kCrateMass});
     }
-    PhActor& crate = addBody({0.3f, 1.4f, 0}, PhBoxShapeDesc(PhVec3(0.25f)), {.mass = 300});
+
+    PhActor* top = nullptr;
+    std::vector<PhActor*> legs;
+    PhActor* crate = nullptr;
+};
+
+TEST_F(TableTest, WithHeavyLegsItSlidesAsTheyAndItsCrateWeigh) {
+    constexpr float kLegMass = 100;
+    constexpr float kWeight = (1 + 4 * kLegMass + kCrateMass) * kGravity;
+    constexpr float kPush = 1.25f;
+    addTable(kLegMass);
     run(50);
     for (int step = 0; step < 1 / kDt; ++step) {
         for (PhActor* leg : legs) leg->addForce(kAxisX * (kPush * kFriction * kWeight / 4));
         run(1);
     }
-    for (const PhActor* part : {&top, &crate}) {
+    for (const PhActor* part : {top, crate}) {
         EXPECT_NEAR(part->getLinearVelocity().x, (kPush - 1) * kFriction * kGravity, 0.07f);
     }
+}
+
+TEST_F(TableTest, WithLightLegsItBearsItsCrate) {
+    addTable(1);
+    run(350);
+    EXPECT_THAT(top->getGlobalPosition(), IsNear({0, 1.05f, 0}, 0.1f));
 }
 
 TEST_F(JointTest, APushOnALightArmTurnsItsHeavyLoadsNoFasterThanTheyWeigh) {
