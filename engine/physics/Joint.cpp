@@ -130,18 +130,11 @@ void Joint::FollowScales() {
         for (int axis = 0; axis < 3; ++axis) {
             const float before = m_Scales[side][axis];
             float& now = scales[side][axis];
-            float& factor = factors[side][axis];
-            if (std::abs(before) < kNothing) {
-                // It was made where all anchors are one.
-                if (std::abs(now) >= kNothing) return Recreate();
-                now = before;
-                factor = 1;
-                continue;
-            }
-            // Anchors that have shrunk to nothing could not grow again.
-            if (!(std::abs(now) >= kNothing)) now = std::copysign(kNothing, now);
-            factor = now / before;
-            hasChanged |= std::abs(factor - 1) > kRounding;
+            // Anchors that have shrunk to nothing could not grow again. Where a joint was made there, they are all one.
+            if (!(std::abs(now) >= kNothing)) now = before;
+            if (now != before && std::abs(before) < kNothing) return Recreate();
+            factors[side][axis] = now != before ? now / before : 1;
+            hasChanged |= std::abs(factors[side][axis] - 1) > kRounding;
         }
     }
     if (!hasChanged) return;

@@ -58,6 +58,13 @@ bool IsSolidWithoutVolume(const ph::PhShape* shape) {
     return mesh && IsSolid(shape) && !(mesh->getTriangleMesh().getMassProperties().mass > 0);
 }
 
+/// What is only flat, as in a 2D game, still has room.
+bool IsNothing(const Transform& transform) {
+    constexpr float kNothing = 1e-4f;
+    const auto [x, y, z] = Abs(transform.GetLossyScale());
+    return (x < kNothing) + (y < kNothing) + (z < kNothing) > 1;
+}
+
 }  // namespace
 
 void Rigidbody::InitializeClass() {
@@ -181,12 +188,14 @@ void Rigidbody::ApplySettings() {
     }
 }
 
-// What is scaled to nothing must neither tumble about nor push what is in the same place, as all children of one parent
-// then are. What is only flat, as in a 2D game, still has room.
+// Parents that are scaled to nothing have all their children in one place, where these must neither fall nor push each
+// other. What is itself nothing would tumble about, unless it moves anyway, as what blinks on its way.
 void Rigidbody::HoldInNothing() {
-    constexpr float kNothing = 1e-4f;
-    const Vector3f scale = Abs(GetTransform().GetLossyScale());
-    const bool isHeld = (scale.x < kNothing) + (scale.y < kNothing) + (scale.z < kNothing) > 1;
+    constexpr float kLeastSpeed = 1;
+    const Transform* parent = GetTransform().GetParent();
+    const bool isHeld =
+        (parent && IsNothing(*parent)) ||
+        (IsNothing(GetTransform()) && Magnitude(GetVelocity()) + Magnitude(GetAngularVelocity()) < kLeastSpeed);
     if (isHeld == m_Actor->readBodyFlag(ph::PhBodyFlag::kFrozenPosition)) return;
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenPosition, isHeld);
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenRotation, isHeld);

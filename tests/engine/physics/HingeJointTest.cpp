@@ -330,6 +330,21 @@ TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
     }
 }
 
+TEST_F(HingeJointTest, AWagonThatBlinksByItsScaleRollsOn) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    const Thing wagon = AddWagon(0, 4, {-1.4f, 1.4f});
+    Step(10);
+    wagon.body->SetVelocity({0, 0, 5});
+    const Vector3f size = wagon.transform.GetLocalScale();
+    for (const float scale : {0, 1, 0, 1, 0, 1}) {
+        wagon.transform.SetLocalScale(size * scale);
+        Step(10);
+        EXPECT_LT(wagon.transform.GetPosition().y, 1.1f);
+    }
+    EXPECT_GT(wagon.transform.GetPosition().z, 5);
+}
+
 TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAScriptMovesTheShip) {
     constexpr float kFrame = 1.0f / 24;
     const Thing ship = Add("Ship", {0, 20, 0}, Motion::kKinematic);
