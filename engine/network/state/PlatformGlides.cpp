@@ -63,8 +63,7 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     if (isThere && !m_Glides.contains(&transform)) return;
     const auto [known, isNew] = m_Glides.try_emplace(&transform);
     Glide& glide = known->second;
-    const bool isStart = isNew || !glide.IsWayOf(transform);
-    if (isStart) {
+    if (isNew || !glide.IsWayOf(transform)) {
         glide = {.parent = transform.GetParent(), .shownRotation = transform.GetLocalRotation()};
     }
 
@@ -91,8 +90,6 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     // What turns even faster is meant to pass others, such as a door that a script opens in a single frame.
     const double speed = glide.rotation.GetLastSpeed();
     if (speed > kLeastSwing) glide.isSwung = speed < MovePath<Quaternionf>::kLeastJump;
-    // For whoever has just joined, it is where it was sent before its scripts start.
-    if (isStart) Show(transform, glide, now);
 }
 
 void PlatformGlides::Add(Animation& animation, double sent) {

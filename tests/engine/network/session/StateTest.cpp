@@ -1044,12 +1044,16 @@ TEST_F(State, ADoorThatIsTakenOverWhileItMovesStaysWhereItsNewOwnerPutsIt) {
     Remote& server = JoinServer();
     NetworkView& door = AddView(kServers);
     AddComponent<BoxCollider>(*door.GetGameObject());
-    server.Send(FullState(kServers, 50));
+    AddComponent<Rigidbody>(*door.GetGameObject())->SetKinematic(true);
+    const Quaternionf ajar = AngleAxis(0.5f, Vector3f::kYAxis);
+    server.Send(
+        Fields().Byte(128).View(kServers).Changes({50, kSame, kSame, kSame, ajar.y, kSame, ajar.w}).Changes({1, 1, 1}));
     // Even if a script on his screen has it elsewhere.
     engine.steps.afterUpdate = [&] { SetX(door, 1); };
     for (int frame = 0; frame < 5; ++frame) {
         Run(10);
         EXPECT_EQ(GetX(door), 50) << "Whoever joins late finds it there at once.";
+        EXPECT_NEAR(door.FindComponent<Transform>()->GetRotation().y, ajar.y, 1e-4f);
     }
     engine.steps.afterUpdate = {};
     Run(500);
@@ -1168,7 +1172,9 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
             }
         }
     };
-    for (auto* step : {&engine.steps.afterUpdate, &engine.steps.afterUpdate, &engine.steps.fixedStep}) {
+    for (const int way : {0, 1, 2, 3}) {
+        usesBody = way % 2 == 1;
+        auto* step = way < 2 ? &engine.steps.afterUpdate : &engine.steps.fixedStep;
         *step = moveAhead;
         ahead = 0;
         for (int round = 0; round < 30; ++round) {
@@ -1179,11 +1185,11 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
                 letHeroFall();
                 Run(10);
             }
-            const float height = hero.GetPosition().y - platforms[0]->FindComponent<Transform>()->GetPosition().y;
-            EXPECT_NEAR(height, 1.58f, 0.03f) << round;
+            const float deck = platforms[0]->FindComponent<Transform>()->GetPosition().y;
+            EXPECT_NEAR(hero.GetPosition().y - deck, 1.58f, 0.03f) << round;
+            EXPECT_NEAR(crates[0]->GetPosition().y - deck, 1, 0.2f) << round;
         }
         *step = {};
-        usesBody = true;
         Run(1000);
         for (const Transform* crate : crates) EXPECT_NEAR(crate->GetPosition().y, place.y + 1, 0.1f);
     }
