@@ -48,6 +48,7 @@ public class AnimationTests : ScriptTest
         Check.Near(0.84375f, curve.Evaluate(1.25f));
         curve.preWrapMode = WrapMode.Loop;
         Check.Near(0.84375f, curve.Evaluate(-0.25f));
+        Check.Near(0.84375f, AnimationCurve.EaseInOut(1, 0, 5, 1).Evaluate(4));
 
         Check.Equal(2, curve.AddKey(3, 5));
         curve.RemoveKey(0);
