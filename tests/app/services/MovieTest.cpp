@@ -205,20 +205,26 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     unsetenv("https_proxy");
     unsetenv("SSL_CERT_FILE");
     std::string listed = "file://" + m_Path;
-    const TestServer lists([&](TestServer::Client& client) {
-        client.ReadRequest();
-        client.Respond("#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n" + listed + "\n#EXT-X-ENDLIST\n");
-    });
+    const auto makeList = [&] {
+        return "#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n" + listed + "\n#EXT-X-ENDLIST\n";
+    };
+    const TestServer lists([&](TestServer::Client& client) { client.ReadRequest(), client.Respond(makeList()); });
     EXPECT_TRUE(play(lists.GetURL("/list.m3u8"))) << "a list from the web may not name files on the disk";
     toldStranger.clear();
     listed = secureURL + "/clip.ts";
     EXPECT_TRUE(play(lists.GetURL("/list.m3u8")));
     EXPECT_EQ(toldStranger, "") << "nor may it lead to a host that is not trusted";
+    std::string toldTerse;
     const TestServer terse([&](TestServer::Client& client) {
-        const size_t size = m_Bytes.size() / (client.ReadRequest().starts_with("GET /cut") ? 2 : 1);
+        toldTerse = client.ReadRequest();
+        const size_t size = m_Bytes.size() / (toldTerse.starts_with("GET /cut") ? 2 : 1);
         client.Write("HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + m_Bytes.substr(0, size));
     });
     EXPECT_FALSE(play(terse.GetURL())) << "nobody has said how long it is";
+    toldTerse.clear();
+    listed = terse.GetURL("/clip.ts");
+    EXPECT_TRUE(play(m_Folder.Write("list.m3u8", makeList())));
+    EXPECT_EQ(toldTerse, "") << "a list on the disk may not reach out to the web";
     EXPECT_TRUE(play(terse.GetURL("/cut")));
     const TestServer failing([&](TestServer::Client& client) {
         client.ReadRequest();
