@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <tuple>
 
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
@@ -654,20 +655,25 @@ TEST_F(HingeJointTest, ACarOnHingedWheelsKeepsToTheRoadOverAKerbAndUpARamp) {
     AddGround();
     constexpr float kSlope = 0.2f;
     constexpr float kFoot = 22;
-    const Thing ramp = Add<BoxCollider>("Ramp", {0, 2.49f, kFoot + 14.8f}, Motion::kStatic);
-    ramp.transform.SetLocalScale({20, 1, 30});
-    ramp.transform.SetRotation(AngleAxis(-kSlope, Vector3f::kXAxis));
+    for (const auto& [height, z, length] : {std::tuple{2.49f, kFoot + 14.8f, 30.0f}, {0.3f, -33.0f, 8.0f}}) {
+        const Thing ramp = Add<BoxCollider>("Ramp", {0, height, z}, Motion::kStatic);
+        ramp.transform.SetLocalScale({20, 1, length});
+        ramp.transform.SetRotation(AngleAxis(-kSlope, Vector3f::kXAxis));
+    }
     Add<BoxCollider>("Kerb", {0, 0, 12}, Motion::kStatic).transform.SetLocalScale({20, 0.3f, 10});
-    Transform& car = AddWagon(0, 4, {-1.4f, 1.4f}).transform;
+    Transform& car = AddWagon(-45, 4, {-1.4f, 1.4f}).transform;
     float highest = 0;
+    float lowest = 1;
     engine.steps.fixedStep = [&] {
         const Vector3f place = car.GetPosition();
-        highest = std::max(highest, place.y - std::max(place.z - kFoot, 0.0f) * std::tan(kSlope));
+        lowest = std::min(lowest, place.y);
+        if (place.z > 0) highest = std::max(highest, place.y - std::max(place.z - kFoot, 0.0f) * std::tan(kSlope));
         car.SetPosition(place + car.TransformDirection({0, 0, 0.16f}));
     };
-    engine.RunFrames(250, 0.02);
+    engine.RunFrames(530, 0.02);
     EXPECT_GT(car.GetPosition().z, 38);
     EXPECT_LT(highest, 1.3f);
+    EXPECT_GT(lowest, 0.85f);  // Where it lands after a leap, its wheels do not sink in.
 }
 
 TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsTouchItsSides) {
