@@ -48,6 +48,10 @@ public:
     /// Whether that actor collides.
     virtual void setCollision(bool enabled) = 0;
 
+    /// For the passengers of a vehicle that physics moves. One who pressed cargo against its wall would drive it on and
+    /// on. So the actor is a little larger than the character there, to keep loose bodies off, and what gets to the
+    /// character all the same pushes it aside, as a door does.
+    virtual void setAdrift(bool isAdrift) = 0;
     virtual void setStepOffset(float offset) = 0;
     virtual void setInteraction(PhControllerInteraction interaction) = 0;
     virtual PhControllerInteraction getInteraction() const = 0;

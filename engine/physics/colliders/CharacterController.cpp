@@ -228,6 +228,8 @@ void CharacterController::FollowTransform() {
         m_HasWalked = false;
         return JumpToTransform();
     }
+    const Rigidbody* carrier = m_Carrier.GetIfLoaded();
+    m_Controller->setAdrift(carrier && carrier->IsSimulated());
     // Even one that stands still goes where a lift or a door takes it.
     const ph::PhVec3d start = m_Controller->getRawPosition();
     const ph::ControllerCollisionFlags flags =

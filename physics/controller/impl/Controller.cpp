@@ -13,6 +13,11 @@ namespace ph {
 namespace {
 
 constexpr float kActorDensity = 10;
+constexpr float kActorScale = 0.8f;
+
+/// So far into its skin the actor of a character that is adrift reaches. With more it would press on cargo itself; with
+/// less, each ball would push the character along.
+constexpr float kActorMargin = 0.6f;
 
 double smoothUpCoordinate(double value, double previous, double share) {
     return (1 - share) * previous + share * value;
@@ -106,7 +111,7 @@ bool Controller::rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> 
     groupsMask = nullptr;
     geometry.beginMove(volume);
     geometry.refreshCache(*this, volume, volume.computeTemporalBox(PhSegment{{}, way}.bounds(), rules.skinWidth));
-    if (!geometry.takesAlong(*this, volume, way, rules.skinWidth, isAboard)) {
+    if (!geometry.takesAlong(volume, way, rules.skinWidth, isAboard)) {
         geometry.undoMove();
         return false;
     }
@@ -166,6 +171,20 @@ void Controller::setCollision(bool enabled) {
     }
 }
 
+void Controller::setAdrift(bool value) {
+    if (std::exchange(isAdrift, value) != value) resizeActor();
+}
+
+SweptVolume Controller::getActorSize() const {
+    SweptVolume size = wantedSize;
+    const float scale = isAdrift ? 1 : kActorScale;
+    const float margin = isAdrift ? kActorMargin * rules.skinWidth : 0;
+    size.extents = size.extents * scale + PhVec3(margin);
+    size.radius = size.radius * scale + margin;
+    size.height *= scale;
+    return size;
+}
+
 void Controller::setStepOffset(float offset) {
     if (offset != 0 && !SweptVolume::isSize(offset))
         return reportRefusal("Controller", "setStepOffset", "The offset must not be negative!");
@@ -184,13 +203,6 @@ bool Controller::isStoppedBy(const PhShape& shape) const {
     return reinterpret_cast<uintptr_t>(shape.userData) != kControllerShapeMark &&
            !shape.getFlag({PhShapeFlag::kTrigger, PhShapeFlag::kDisableCollision}).any() && !ignoresPairWith(shape) &&
            (!callback || callback->isObstacle(*this, shape));
-}
-
-bool Controller::stops(const PhShape& shape) const {
-    const PhActor& body = shape.getActor();
-    if (!body.isDynamic() || body.readBodyFlag(PhBodyFlag::kKinematic)) return false;
-    return !actor || body.getCompartment() != actor->getCompartment() ||
-           !scene.getActorPairFlags(*actor, body).has(PhContactPairFlag::kNoResponse);
 }
 
 bool Controller::isStoppedBy(const Controller& other) const {

@@ -28,6 +28,7 @@ public:
     PhActor* getActor() const override { return actor; }
     void setCollision(bool enabled) override;
     void setStepOffset(float offset) override;
+    void setAdrift(bool value) override;
     void setInteraction(PhControllerInteraction value) override { interaction = value; }
     PhControllerInteraction getInteraction() const override { return interaction; }
     void invalidateCache() override { geometry.invalidate(); }
@@ -35,13 +36,13 @@ public:
     PhControllerType getType() const override { return volume.kind; }
 
 protected:
-    /// The actor is smaller than the volume, so that it does not rub on what the character stands against.
-    static constexpr float kActorScale = 0.8f;
-
     Controller(CharacterControllerManager& owner, PhScene& world, const PhControllerDesc& desc,
                const SweptVolume& volume);
 
     void createActor(PhShapeDesc& shape, const PhMat33& orientation);
+    virtual void resizeActor() = 0;
+    /// Mostly it is smaller than the volume, so that it does not rub on what the character stands against.
+    SweptVolume getActorSize() const;
     /// The first shape of the actor; null without one, and if the user has put one of another kind in its place.
     PhShape* getOwnShape() const;
     template <class Kind>
@@ -56,7 +57,6 @@ protected:
 private:
     PhScene& getScene() const override { return scene; }
     bool isStoppedBy(const PhShape& shape) const override;
-    bool stops(const PhShape& shape) const override;
     void visitControllers(const PhBounds3d& box, ControllerVisitor visit) const override;
     DebugGeometryBuffer* getDebugBuffer() const override;
     bool reportHit(const SweptContact& contact, const SweepPath& path) override;

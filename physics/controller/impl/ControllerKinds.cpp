@@ -23,15 +23,19 @@ BoxController::BoxController(CharacterControllerManager& owner, PhScene& world, 
                   .upAxis = static_cast<int>(desc.upDirection),
                   .position = desc.position,
                   .extents = desc.extents}) {
-    PhBoxShapeDesc shape(desc.extents * kActorScale);
+    PhBoxShapeDesc shape(getActorSize().extents);
     createActor(shape, {});
 }
 
 bool BoxController::setExtents(const PhVec3& extents) {
     if (!requireSize("setExtents", SweptVolume::isSize(extents))) return false;
     resizeTo({.kind = getType(), .extents = extents});
-    if (auto* shape = getOwnShapeAs<PhBoxShape>()) shape->setDimensions(extents * kActorScale);
+    resizeActor();
     return true;
+}
+
+void BoxController::resizeActor() {
+    if (auto* shape = getOwnShapeAs<PhBoxShape>()) shape->setDimensions(getActorSize().extents);
 }
 
 CapsuleController::CapsuleController(CharacterControllerManager& owner, PhScene& world,
@@ -43,15 +47,20 @@ CapsuleController::CapsuleController(CharacterControllerManager& owner, PhScene&
                   .radius = desc.radius,
                   .height = desc.height}),
       climbingMode(desc.climbingMode) {
-    PhCapsuleShapeDesc shape(desc.radius * kActorScale, desc.height * kActorScale);
+    PhCapsuleShapeDesc shape(getActorSize().radius, getActorSize().height);
     createActor(shape, kUprightOn[desc.upDirection]);
 }
 
 bool CapsuleController::resize(const char* operation, float radius, float height) {
     if (!requireSize(operation, SweptVolume::isSize(radius) && SweptVolume::isSize(height))) return false;
     resizeTo({.kind = getType(), .radius = radius, .height = height});
-    if (auto* shape = getOwnShapeAs<PhCapsuleShape>()) shape->setDimensions(radius * kActorScale, height * kActorScale);
+    resizeActor();
     return true;
+}
+
+void CapsuleController::resizeActor() {
+    if (auto* shape = getOwnShapeAs<PhCapsuleShape>())
+        shape->setDimensions(getActorSize().radius, getActorSize().height);
 }
 
 bool CapsuleController::setClimbingMode(PhClimbingMode mode) {

@@ -10,6 +10,9 @@ public:
 
     PhVec3 getExtents() const override { return getSize().extents; }
     bool setExtents(const PhVec3& extents) override;
+
+private:
+    void resizeActor() override;
 };
 
 class CapsuleController final : public PhCapsuleController, public Controller {
@@ -25,6 +28,7 @@ public:
 
 private:
     bool resize(const char* operation, float radius, float height);
+    void resizeActor() override;
 
     PhClimbingMode climbingMode;
 };

@@ -27,9 +27,6 @@ public:
     virtual PhScene& getScene() const = 0;
     /// Whether a shape that the filter passes is an obstacle.
     virtual bool isStoppedBy(const PhShape& shape) const = 0;
-    /// Whether the controller's actor stops that body, which then never pushes the character, nor keeps it from riding
-    /// along. It does not stop what it has no response with, such as the vehicle that carries the character.
-    virtual bool stops(const PhShape& shape) const = 0;
     /// Visits the other controllers that are obstacles and touch the box. `yielded` is how far one has made way for
     /// others in all its moves.
     virtual void visitControllers(const PhBounds3d& box, ControllerVisitor visit) const = 0;
@@ -43,6 +40,7 @@ public:
 
     uint32_t activeGroups = kAllGroups;
     const PhGroupsMask* groupsMask = nullptr;
+    bool isAdrift = false;  ///< See `PhController::setAdrift`.
 
 protected:
     ~Surroundings() = default;

@@ -13,6 +13,9 @@ namespace ph {
 
 class PhConvexShape;
 
+/// The controller's actor stops or knocks aside such a body.
+bool isLooseBody(const PhShape& shape);
+
 /// A controller's copy of the obstacles in a box around it, in coordinates relative to the centre of that box. The
 /// static ones are kept from move to move; the others are gathered once for each.
 class TouchedGeometry {
@@ -78,7 +81,7 @@ public:
     /// Whether known shapes have gone more or less that way, and no other is in it but loose bodies and what moves on
     /// board. The next move starts from where all on board would have been taken by just that, so that only what they
     /// did besides pushes the volume.
-    bool takesAlong(const Surroundings& world, const SweptVolume& volume, const PhVec3& way, float skinWidth,
+    bool takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
                     FunctionRef<bool(const PhShape&)> isAboard);
 
     /// Lets the next move start from this place of a shape, instead of where the shape is now.

@@ -21,6 +21,11 @@ constexpr float kMaxRideJump = 2;
 
 }  // namespace
 
+bool isLooseBody(const PhShape& shape) {
+    const PhActor& actor = shape.getActor();
+    return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
+}
+
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const PhBox& box, const TouchedMesh& mesh,
                                                            const SweepPath& path, uint32_t first) const {
     const auto edges = std::span(edgeNormals).subspan(mesh.first, mesh.count);
@@ -120,8 +125,8 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
     return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
 }
 
-bool TouchedGeometry::takesAlong(const Surroundings& world, const SweptVolume& volume, const PhVec3& way,
-                                 float skinWidth, FunctionRef<bool(const PhShape&)> isAboard) {
+bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
+                                 FunctionRef<bool(const PhShape&)> isAboard) {
     heldNews = staticNews;
     bool hasCompany = false;
     for (size_t i = 0; i < shapeRecords; ++i) {
@@ -138,7 +143,7 @@ bool TouchedGeometry::takesAlong(const Surroundings& world, const SweptVolume& v
             holdPlace(place);
             continue;
         }
-        if (world.stops(*record.shape)) continue;
+        if (isLooseBody(*record.shape)) continue;
         // Seen from the obstacle, which may come towards the volume.
         SweptVolume start = volume;
         start.position = start.position + itsWay;

@@ -407,6 +407,36 @@ TEST_F(CharacterControllerTest, APassengerWhoWalksAgainstTheWallOfASwingingGondo
     }
 }
 
+TEST_F(CharacterControllerTest, APassengerStandsFirmAgainstCargoAndDoesNotDriveHisGondolaOnWithIt) {
+    constexpr float kFrame = 1.0f / 30;
+    for (const bool isBall : {false, true}) {
+        const Thing gondola = Add<BoxCollider>("Gondola", {0, 9, 0}, Motion::kDynamic);
+        static_cast<BoxCollider&>(gondola.collider).SetSize({4, 0.2f, 4});
+        for (const float side : {-1.9f, 1.9f}) {
+            const Thing wall = Add<BoxCollider>("Wall", {side, 1.2f, 0}, Motion::kStatic, &gondola.transform);
+            static_cast<BoxCollider&>(wall.collider).SetSize({0.2f, 2.4f, 4});
+        }
+        gondola.body->SetMass(400);
+        gondola.body->SetUseGravity(false);
+        Transform& passenger =
+            Add<CharacterController>("Passenger", {0, 1.2f, 0}, Motion::kStatic, &gondola.transform).transform;
+        const Vector3f place(1.2f, 0.6f, 0);
+        const Thing cargo = isBall ? Add("Ball", place, Motion::kDynamic, &gondola.transform)
+                                   : Add<BoxCollider>("Crate", place, Motion::kDynamic, &gondola.transform);
+        cargo.body->SetVelocity({-2, 0, 0});
+        for (float time = 0; time < 5; time += kFrame) {
+            const float ahead = time < 1 ? 0 : 1.5f;
+            passenger.SetPosition(passenger.GetPosition() + Vector3f(ahead, -3, 0) * kFrame);
+            engine.RunFrames(1, kFrame);
+            if (time < 1) {
+                ASSERT_NEAR(passenger.GetLocalPosition().x, 0, 0.3f) << isBall;
+            }
+            ASSERT_LT(Magnitude(gondola.body->GetVelocity()), 0.5f) << isBall << ", " << time;
+        }
+        DestroyGameObjectHierarchy(gondola.gameObject);
+    }
+}
+
 TEST_F(CharacterControllerTest, WhoSitsInACarPushesItOnlyOnceHeHasGotOut) {
     const Thing car = Add<BoxCollider>("Car", {0, -0.25f, 9}, Motion::kDynamic);
     static_cast<BoxCollider&>(car.collider).SetSize({4, 1, 2});
