@@ -22,6 +22,7 @@
 #include "platform/overlay/Overlay.h"
 #include "platform/social/LocalSocialClient.h"
 #include "platform/social/SocialRecords.h"
+#include "platform/storage/PreferenceStore.h"
 #include "platform/storage/SafeFile.h"
 #include "platform/storage/UserFolders.h"
 #include "platform/window/Window.h"
@@ -140,6 +141,10 @@ TEST(Games, KeepTheirFilesApartAndFindTheirPreferencesFromTheStart) {
 
     const int level = GetQualitySettings().GetCurrentLevel() == 0;
     PlayerPrefs::SetInt("VexilGraphicsQuality", level);
+    game.RunFrames(35);
+    PreferenceStore afterCrash;
+    afterCrash.Open(GetUserDataFolder() + "/preferences");
+    EXPECT_TRUE(afterCrash.Find("VexilGraphicsQuality")) << "stored within little more than a second";
     game.Restart();
     EXPECT_EQ(GetQualitySettings().GetCurrentLevel(), level);
 
