@@ -41,13 +41,15 @@ bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rot
 /// States come unevenly, by a frame and a physics step at either end. Put on each of them, a fast car would step back
 /// now and then. So its copy makes up little by little for what it is ahead or behind on its way.
 Vector3f KeepPace(Rigidbody& body, const Vector3f& position, const Vector3f& velocity) {
-    constexpr float kLeastSpeed = 2;      // What is slower hardly shows it, and may be held in the air.
-    constexpr float kMostSeconds = 0.2f;  // By more than lifts are late, or their load would sink into them.
+    constexpr float kLeastSpeed = 2;  // What is slower hardly shows it, and may be held in the air.
+    constexpr float kMostSeconds = 0.1f;
+    constexpr float kMostWay = 0.7f;  // Lifts are later, and their load must not sink into them.
     constexpr float kKeptShare = 0.8f;
-    const float squaredSpeed = Dot(velocity, velocity);
-    if (squaredSpeed < kLeastSpeed * kLeastSpeed) return position;
-    const float secondsAhead = Dot(body.GetPosition() - position, velocity) / squaredSpeed;
-    return std::abs(secondsAhead) < kMostSeconds ? position + velocity * (kKeptShare * secondsAhead) : position;
+    const float speed = Magnitude(velocity);
+    if (speed < kLeastSpeed) return position;
+    const float wayAhead = Dot(body.GetPosition() - position, velocity) / speed;
+    const bool isNear = std::abs(wayAhead) < std::max(kMostWay, kMostSeconds * speed);
+    return isNear ? position + velocity * (kKeptShare * wayAhead / speed) : position;
 }
 
 /// From the world to within its carrier, if any, which is itself only on the way to where its own state has it.

@@ -1422,6 +1422,12 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
         client.Send(begin(51, x - 1).Bits("000000"));
     };
     float owners = 0;
+    tell(owners, 10);
+    // What a lost datagram has held up comes all at once.
+    Run(280);
+    for (int round = 0; round < 4; ++round) tell(owners += 0.7f, 10);
+    Run(20);
+    EXPECT_NEAR(GetX(car), owners, 1);
     for (int round = 0; round < 40; ++round) {
         tell(owners, 10);
         // It comes up to three frames early or late, and now and then much later, together with the next one.
