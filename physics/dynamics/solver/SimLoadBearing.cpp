@@ -112,7 +112,7 @@ bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& 
     if (lost > 0) gain += atom.givenBack * std::min(lost / atom.givenBack.lengthSquared(), 1.0f);
     // A tray that slips out from below its load, or is stopped under it, takes only what friction gives.
     if (*contact.slides) gain = contact.normal * dot(gain, contact.normal);
-    load.momentum += gain * (1 / body.inverseMass.mass - mass) - body.lentSpeed / body.inverseMass.mass;
+    load.momentum += gain * (1 / body.inverseMass.mass - mass);
     load.mass += mass;
 
     const PhVec3 turn = toVec3(body.velocity.angular) - (atom.velocity.angular - atom.acceleration.angular * step.dt);

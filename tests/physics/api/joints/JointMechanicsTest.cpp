@@ -366,18 +366,21 @@ TEST_F(JointTest, HeavyPartsOnOneSideOfALightCoreFallWithoutTurningAndTakeAKickA
     run(1);
     EXPECT_NEAR(findSpeed().x, 5, 0.3f);
 
-    // Thrown in space, it spins on.
+    // Thrown in space, it spins on, or tumbles without gaining speed.
     scene->setGravity({});
-    const PhVec3 spin = kAxisY * 2;
     const PhVec3 middle = parts.back()->getGlobalPosition();
     parts.push_back(&core);
-    for (PhActor* part : parts) {
-        part->setAngularDamping(0);
-        part->setAngularVelocity(spin);
-        part->setLinearVelocity(kAxisX * 10 + cross(spin, part->getGlobalPosition() - middle));
-    }
-    run(500);
-    EXPECT_THAT(core.getAngularVelocity(), IsNear(spin, 0.3f));
+    const auto spinFor500Steps = [&](const PhVec3& spin) {
+        for (PhActor* part : parts) {
+            part->setAngularDamping(0);
+            part->setAngularVelocity(spin);
+            part->setLinearVelocity(kAxisX * 10 + cross(spin, part->getGlobalPosition() - middle));
+        }
+        run(500);
+        return core.getAngularVelocity();
+    };
+    EXPECT_THAT(spinFor500Steps(kAxisY * 2), IsNear(kAxisY * 2, 0.3f));
+    EXPECT_LT(spinFor500Steps(kAxisX * 5).length(), 5.5f);
 }
 
 TEST_F(JointTest, ASleepingMachineOfAFlatGameTakesAKickOnItsLightCoreAndFallsAsItWeighs) {
