@@ -433,7 +433,16 @@ TEST_F(CharacterControllerTest, APassengerStandsFirmAgainstCargoAndDoesNotDriveH
             }
             ASSERT_LT(Magnitude(gondola.body->GetVelocity()), 0.5f) << isBall << ", " << time;
         }
-        DestroyGameObjectHierarchy(gondola.gameObject);
+        DestroyGameObjectHierarchy(cargo.gameObject);
+        const auto isWide = [&] {
+            const Vector3f behind = passenger.GetPosition() + Vector3f(-0.45f, 0, -1);
+            return GetPhysicsManager().RaycastAny(behind, {0, 0, 1}, 2, ~0u);
+        };
+        EXPECT_TRUE(isWide());
+        passenger.SetParent(nullptr);
+        engine.RunFrames(2, kFrame);
+        EXPECT_FALSE(isWide()) << "after he has got off";
+        for (GameObject* left : {&gondola.gameObject, passenger.GetGameObject()}) DestroyGameObjectHierarchy(*left);
     }
 }
 
