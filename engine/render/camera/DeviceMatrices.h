@@ -8,7 +8,10 @@ namespace vexil {
 /// For drawing geometry that was built in camera space: while it lives, the view and world matrices are the identity.
 class CameraSpaceScope {
 public:
-    CameraSpaceScope() { GetGfxDevice().SetViewMatrix(Matrix4x4f::kIdentity); }
+    CameraSpaceScope() {
+        GetGfxDevice().SetViewMatrix(Matrix4x4f::kIdentity);
+        GetGfxDevice().SetWorldTransformFlags(NormalizationMode::kNone, false);  // Not those of a mirrored object.
+    }
     ~CameraSpaceScope();
     CameraSpaceScope(const CameraSpaceScope&) = delete;
     CameraSpaceScope& operator=(const CameraSpaceScope&) = delete;

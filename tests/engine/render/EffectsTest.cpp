@@ -157,6 +157,18 @@ TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
     EXPECT_FALSE(line.HasVisibleNode());
 }
 
+TEST_F(Effects, ALineShowsItsFrontAlsoBelowAMirroredObject) {
+    LineRenderer& line = SpawnRenderer<LineRenderer>();
+    line.SetMaterial(&CreateMaterial("Cull Back ColorMaterial AmbientAndDiffuse"), 0);
+    line.SetUseWorldSpace(false);
+    line.SetPosition(0, {-4, 0, 4});
+    line.SetPosition(1, {4, 0, 4});
+    for (const float side : {1.0f, -1.0f}) {
+        line.FindComponent<Transform>()->SetLocalScale({side, 1, 1});
+        EXPECT_EQ(RenderCentre(), kWhite) << side;
+    }
+}
+
 TEST_F(Effects, AWideLineShowsUntilAllOfItIsOutOfSight) {
     // The view is 8 units wide at the line, whose middle lies 1.5 beyond the edge. It reaches back in by half a unit.
     LineRenderer& line = SpawnRenderer<LineRenderer>();
