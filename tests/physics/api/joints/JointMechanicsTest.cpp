@@ -1395,6 +1395,23 @@ TEST_F(JointTest, ADynamicHandThatAScriptHoldsInTheAirBearsWhatHangsOnIt) {
     }
 }
 
+TEST_F(JointTest, ALightCartOnHeavyWheelsRollsOnNoFasterThanAScriptPutIt) {
+    constexpr float kSpeed = 2;
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    PhActor& cart = addBody({0, 0.7f, 0}, PhBoxShapeDesc({1.2f, 0.1f, 0.5f}), {});
+    for (const PhVec3& hub :
+         {PhVec3(-0.9f, 0.4f, -0.8f), {0.9f, 0.4f, -0.8f}, {-0.9f, 0.4f, 0.8f}, {0.9f, 0.4f, 0.8f}}) {
+        PhActor& wheel = addBody(hub, PhSphereShapeDesc(0.4f), {.mass = 20});
+        scene->createJoint(describe<PhRevoluteJointDesc>(&wheel, &cart, hub - kPivot));
+    }
+    for (int step = 0; step < 200; ++step) {
+        cart.setGlobalPosition(cart.getGlobalPosition() + kAxisX * (kSpeed * kDt));
+        run(1);
+    }
+    run(10);
+    EXPECT_NEAR(cart.getLinearVelocity().x, kSpeed, 0.15f * kSpeed);
+}
+
 TEST_F(JointTest, AChainAndADoorHoldOnAShipThatAScriptRocks) {
     for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
         SCOPED_TRACE(frameRate);
