@@ -32,7 +32,7 @@ void AddBones(Model& model, const SourceNode& bones) {
         const std::string parent = bone.Text("parent", "");
         const Vector3f at = bone.Vector("at", {}), turn = bone.Vector("turn", {});
         AddBone(model, name, parent, at, turn, bone);
-        if (MirrorName(name) != name) {
+        if (MirrorName(name) != name && !bones.Find(MirrorName(name))) {
             AddBone(model, MirrorName(name), MirrorName(parent), MirrorPoint(at), MirrorTurn(turn), bone);
         }
     }

@@ -50,10 +50,12 @@ Model::Clip ReadClip(const Model& model, const std::string& name, const SourceNo
     if (!(clip.length > 0)) source.Fail("a clip's length must be above 0");
     for (int bone = 0; bone < std::ssize(model.bones); ++bone) clip.tracks.push_back({bone});
 
-    for (const auto& [boneName, motion] : source["bones"].Entries()) {
+    const SourceNode motions = source["bones"];
+    for (const auto& [boneName, motion] : motions.Entries()) {
         const int bone = RequireBone(model, boneName, motion), mirror = model.FindBone(MirrorName(boneName));
         ReadTrack(clip.tracks[bone], model.bones[bone], motion, clip.loops, false);
-        if (mirror != bone) ReadTrack(clip.tracks[mirror], model.bones[mirror], motion, clip.loops, true);
+        if (mirror != bone && !motions.Find(MirrorName(boneName)))
+            ReadTrack(clip.tracks[mirror], model.bones[mirror], motion, clip.loops, true);
     }
     if (const auto events = source.Find("events")) {
         for (const auto& [function, times] : events->Entries()) {

@@ -78,6 +78,22 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     EXPECT_TRUE(IsNear(RotateVectorByQuat(kick[1].rotations[0], {-1, 2, 3}), {-toe.x, toe.y, toe.z}));
 }
 
+TEST(Model, ALeftLimbThatHasWordsOfItsOwnFollowsThem) {
+    for (const std::string clip :
+         {"ArmL: {turn: [0, 0, 90]}, ArmR: {turn: [0, 0, 0]}", "ArmR: {turn: [0, 0, 0]}, ArmL: {turn: [0, 0, 90]}"}) {
+        const Model model = ParseModel(
+            "bones: {ArmR: {at: [2, 1, 0]}, ArmL: {at: [-5, 1, 0]}}\n"
+            "parts: [{color: red, box: 1}]\n"
+            "clips: {Wave: {length: 1, bones: {" +
+            clip + "}}}");
+        EXPECT_EQ(model.bones.size(), 2u);
+        EXPECT_EQ(model.bones[1].position, (Vector3f{-5, 1, 0}));
+        EXPECT_EQ(model.clips[0].tracks[0].rotations[0], Quaternionf()) << clip;
+        EXPECT_TRUE(IsNear(RotateVectorByQuat(model.clips[0].tracks[1].rotations[0], Vector3f::kXAxis), {0, 1, 0}))
+            << clip;
+    }
+}
+
 TEST(Model, AWheelTurnsOnAndItsLampIsLitFromEverySide) {
     const Model model = ParseModel(R"(
         bones: {Wheel: {at: [0, 0, 0]}}
