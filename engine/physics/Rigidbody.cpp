@@ -58,13 +58,6 @@ bool IsSolidWithoutVolume(const ph::PhShape* shape) {
     return mesh && IsSolid(shape) && !(mesh->getTriangleMesh().getMassProperties().mass > 0);
 }
 
-/// What is only flat, as in a 2D game, still has room.
-bool IsNothing(const Transform& transform) {
-    constexpr float kNothing = 1e-4f;
-    const auto [x, y, z] = Abs(transform.GetLossyScale());
-    return (x < kNothing) + (y < kNothing) + (z < kNothing) > 1;
-}
-
 }  // namespace
 
 void Rigidbody::InitializeClass() {
@@ -188,17 +181,22 @@ void Rigidbody::ApplySettings() {
     }
 }
 
-// Parents that are scaled to nothing have all their children in one place, where these must neither fall nor push each
-// other. What is itself nothing would tumble about, unless it moves anyway, as what blinks on its way.
+// What is scaled to nothing must neither tumble about nor push what is in the same place, as all children of one parent
+// then are. With a size again, it goes on as it moved before. What is only flat, as in a 2D game, still has room.
 void Rigidbody::HoldInNothing() {
-    constexpr float kLeastSpeed = 1;
-    const Transform* parent = GetTransform().GetParent();
-    const bool isHeld =
-        (parent && IsNothing(*parent)) ||
-        (IsNothing(GetTransform()) && Magnitude(GetVelocity()) + Magnitude(GetAngularVelocity()) < kLeastSpeed);
+    constexpr float kNothing = 1e-4f;
+    const Vector3f scale = Abs(GetTransform().GetLossyScale());
+    const bool isHeld = (scale.x < kNothing) + (scale.y < kNothing) + (scale.z < kNothing) > 1;
     if (isHeld == m_Actor->readBodyFlag(ph::PhBodyFlag::kFrozenPosition)) return;
+    if (isHeld) {
+        m_HeldVelocity = GetVelocity();
+        m_HeldSpin = GetAngularVelocity();
+    }
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenPosition, isHeld);
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenRotation, isHeld);
+    if (isHeld) return;
+    SetVelocity(m_HeldVelocity);
+    SetAngularVelocity(m_HeldSpin);
 }
 
 void Rigidbody::CollidersDidChange() {

@@ -194,6 +194,8 @@ private:
     Pose m_PreviousPose;         ///< In physics, before the last step.
     Pose m_PoseTaken;            ///< Where the transform was last put.
     Vector3f m_WayTaken;         ///< How far scripts have moved a dynamic body since the last step.
+    Vector3f m_HeldVelocity;     ///< With which it goes on when it has a size again.
+    Vector3f m_HeldSpin;         ///< The same for its angular velocity.
     double m_ChangeTime = 0;     ///< When a transform last moved it.
     double m_PutTime = 0;        ///< The same, of the change before that was taken.
     double m_LastFollowed = -1;  ///< In which frame it followed its owner.

@@ -343,7 +343,7 @@ TEST_F(HingeJointTest, AWagonThatBlinksByItsScaleRollsOn) {
         Step(10);
         EXPECT_LT(wagon.transform.GetPosition().y, 1.1f);
     }
-    EXPECT_GT(wagon.transform.GetPosition().z, 5);
+    EXPECT_GT(wagon.body->GetVelocity().z, 3);
 }
 
 TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAScriptMovesTheShip) {
