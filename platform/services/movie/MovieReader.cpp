@@ -13,7 +13,6 @@ extern "C" {
 #include <utility>
 
 #include "base/FileSystem.h"
-#include "base/text/Strings.h"
 #include "platform/Device.h"
 
 namespace vexil {
@@ -45,17 +44,16 @@ std::unique_ptr<T, void (*)(T*)> Own(T* object) {
     return {object, [](T* owned) { release(&owned); }};
 }
 
-/// By such a name, libav takes a photo for one of a series, and wants its server to say how large it is.
-bool IsNamedLikePhoto(std::string_view url) {
-    const std::string_view extension = url.substr(std::min(url.rfind('.'), url.size()));
-    return EqualsIgnoreCase(extension, ".jpg") || EqualsIgnoreCase(extension, ".jpeg");
+/// By such a name, libav may take a picture for one of a series, and wants its server to say how large it is.
+bool IsNamedLikePicture(const std::string& url) {
+    return av_match_ext(url.c_str(), "jpg,jpeg,png,bmp,webp") != 0;
 }
 
 /// libav reads a file's address as a path, with its "%20" and the like left in, and starts a path where the game was
 /// started.
 std::string ToLocation(std::string url) {
     // The mark hides the name from libav, and is not sent.
-    if (MovieReader::IsRemote(url)) return IsNamedLikePhoto(url) ? url + "#" : url;
+    if (MovieReader::IsRemote(url)) return IsNamedLikePicture(url) ? url + "#" : url;
     if (!url.starts_with("file:")) return PathToAbsolutePath(url);
     for (size_t at = 0; (at = url.find('%', at)) != std::string::npos && at + 2 < url.size(); ++at) {
         uint8_t byte = 0;
@@ -123,7 +121,6 @@ struct MovieReader::Track {
     double sureTime = 0;  ///< No later frame is due before it.
     double endTime = 0;
     double packetDuration = 0;  ///< Of the latest picture, which may be held; 0 if the file does not say.
-    int firstWidth = 0;         ///< Of the first picture.
 };
 
 MovieReader::MovieReader(const std::string& url, const std::atomic<bool>& isCancelled, Sink sink)
@@ -160,6 +157,7 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
     Check(result);
 
     m_File = Own<avformat_close_input>(file);
+    m_IsPhoto = std::string_view(file->iformat->name) == "jpeg_pipe" && !av_match_ext(url.c_str(), "mjpeg,mjpg");
     Check(avformat_find_stream_info(file, nullptr));
 }
 
@@ -283,9 +281,7 @@ Canvas MovieReader::ConvertPicture(const AVFrame& frame) {
 }
 
 void MovieReader::DeliverFrame(AVFrame& frame) {
-    // Phones store a small copy of a photo, or a map of its lights, behind it.
-    if (m_Video->endTime == 0) m_Video->firstWidth = frame.width;
-    if (m_Video->decoder->codec_id == AV_CODEC_ID_MJPEG && frame.width != m_Video->firstWidth) return;
+    if (m_IsPhoto && m_Video->endTime > 0) return;
 
     const AVRational aspect = av_guess_sample_aspect_ratio(m_File.get(), &m_Video->stream, &frame);
     const double pixelAspect = aspect.num > 0 ? av_q2d(aspect) : 1;

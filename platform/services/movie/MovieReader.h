@@ -83,6 +83,8 @@ private:
     std::unique_ptr<Track> m_Audio;
     std::deque<Handle<AVPacket>> m_KeptPictures;
     bool m_IsAtEnd = false;  ///< Of the file.
+    /// Only its first picture counts. Phones store a copy of a photo, or a map of its lights, behind it.
+    bool m_IsPhoto = false;
     Handle<SwsContext> m_Scaler{nullptr, nullptr};
     Handle<SwrContext> m_Resampler{nullptr, nullptr};
     double m_LatestStamp = 0;  ///< In seconds, where the packets of all tracks have reached.

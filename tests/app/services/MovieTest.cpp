@@ -245,19 +245,23 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     }
 }
 
-TEST_F(MovieTest, APhotoFromTheWebShowsWhateverItsNameAndWhatIsBehindIt) {
+TEST_F(MovieTest, APhotoFromTheWebShowsWhateverItsNameAndWhatIsBehindItButAFilmGoesOn) {
     const TestServer server([](TestServer::Client& client) {
         client.ReadRequest();
         const std::string photo = MakeTestPhoto();
         client.Write(Format("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n%zx\r\n", photo.size()) + photo +
                      "\r\n0\r\n\r\n");
     });
-    for (const char* name : {"/photo.JPG", "/photo?id=3"}) {
+    const std::pair<const char*, ColorRGBA32> cases[] = {{"/photo.JPG", {255, 0, 0, 255}},
+                                                         {"/photo?id=3", {255, 0, 0, 255}},
+                                                         {"/red%20dragon.png", {255, 0, 0, 255}},
+                                                         {"/film.mjpeg", {0, 0, 255, 255}}};
+    for (const auto& [name, color] : cases) {
         MovieDecoder decoder(server.GetURL(name));
         ASSERT_TRUE(WaitUntil([&] { return decoder.GetProgress().hasEnded; }));
         std::optional<MovieFrame> photo = decoder.TakeFrame(1);
         ASSERT_TRUE(photo.has_value()) << name << decoder.GetProgress().error;
-        EXPECT_THAT(*photo->picture.GetRow(0), IsNearColor(255, 0, 0)) << name;
+        EXPECT_THAT(*photo->picture.GetRow(0), IsNearColor(color.r, color.g, color.b)) << name;
     }
 }
 

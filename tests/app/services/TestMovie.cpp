@@ -33,12 +33,11 @@ void EncodePicture(AVCodecContext* encoder, int frame, AVPacket* packet) {
     const uint8_t* color = frame < kFrameRate ? (isHD ? kHDRed : kRed) : (isHD ? kHDBlue : kBlue);
     AVFrame* picture = av_frame_alloc();
     picture->format = encoder->pix_fmt;
-    picture->width = picture->height = encoder->width;
+    picture->width = picture->height = kSide;
     picture->pts = frame;
     av_frame_get_buffer(picture, 0);
     for (int plane = 0; plane < 3; ++plane) {
-        std::memset(picture->data[plane], color[plane],
-                    picture->linesize[plane] * (plane ? encoder->width / 2 : encoder->width));
+        std::memset(picture->data[plane], color[plane], picture->linesize[plane] * (plane ? kSide / 2 : kSide));
     }
     avcodec_send_frame(encoder, picture);
     av_frame_free(&picture);
@@ -103,11 +102,12 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
 std::string MakeTestPhoto() {
     std::string bytes;
     AVPacket* packet = av_packet_alloc();
-    for (const auto& [side, frame] : {std::pair{kSide, 0}, {kSide / 2, kFrameRate}}) {
+    for (const int frame : {0, kFrameRate}) {
         AVCodecContext* encoder = avcodec_alloc_context3(avcodec_find_encoder(AV_CODEC_ID_MJPEG));
-        encoder->width = encoder->height = side;
+        encoder->width = encoder->height = kSide;
         encoder->pix_fmt = AV_PIX_FMT_YUVJ420P;
         encoder->time_base = {1, kFrameRate};
+        encoder->sample_aspect_ratio = {1, 1};  // Without it, the picture lacks the head that a photo has.
         avcodec_open2(encoder, nullptr, nullptr);
         EncodePicture(encoder, frame, packet);
         bytes.append(reinterpret_cast<const char*>(packet->data), packet->size);

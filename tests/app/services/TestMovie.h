@@ -19,7 +19,7 @@ struct TestMovieOptions {
 /// tone of 441 Hz at 22,050 Hz throughout. The extension chooses the format.
 void WriteTestMovie(const std::string& path, const TestMovieOptions& options = {});
 
-/// A red JPEG of 64 x 64 pixels, and a smaller, blue one behind it.
+/// A red JPEG, and a blue one behind it.
 std::string MakeTestPhoto();
 
 }  // namespace vexil
