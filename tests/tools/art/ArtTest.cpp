@@ -62,7 +62,10 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
         bones: {Body: {at: [0, 3, 0]}, LegR: {parent: Body, at: [2, 1, 0]}}
         parts: [{bone: LegR, color: red, box: 1, at: [2, 1, 0]}]
         clips:
-          Walk: {length: 1, loop: true, bones: {LegR: {move: [[1, 0, 5], [1, 0, -5]], alternate: true}}}
+          Walk:
+            length: 1
+            loop: true
+            bones: {LegR: {move: [[1, 0, 5], [1, 0, 2], [1, 0, -5], [1, 0, -2]], alternate: true}}
           Idle: {length: 1, bones: {}}
           Kick: {length: 1, bones: {LegR: {turn: [10, 20, 30]}}})");
 
@@ -70,7 +73,8 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     EXPECT_EQ(model.GetBonePath(left), "Body/LegL");
     EXPECT_TRUE(IsNear(model.GetRestMatrix(left).GetPosition(), {-2, 1, 0}));
     for (const Model::Vertex& vertex : model.vertices) EXPECT_EQ(vertex.bone == left, vertex.position.x < 0);
-    EXPECT_EQ(model.clips[0].tracks[1].positions, (std::vector<Vector3f>{{-3, -2, -5}, {-3, -2, 5}, {-3, -2, -5}}));
+    EXPECT_EQ(model.clips[0].tracks[1].positions,
+              (std::vector<Vector3f>{{-3, -2, -5}, {-3, -2, -2}, {-3, -2, 5}, {-3, -2, 2}, {-3, -2, -5}}));
     EXPECT_EQ(model.clips[1].tracks[1].positions, (std::vector<Vector3f>{{-2, -2, 0}, {-2, -2, 0}}));
 
     const std::vector<Model::Track>& kick = model.clips[2].tracks;
@@ -250,6 +254,7 @@ TEST(Sound, APhraseIsHeldTransposedAndSilentAsItIsWritten) {
         // The hertz in each quarter of a second.
         {"notes: A4 . A5 -", {440, 0, 880, 880}},
         {"notes: A4, repeats: [12, ~, 0]", {880, 0, 440, 0}},
+        {"notes: A4 ., repeats: 2", {440, 0, 440, 0}},
         {"at: 0.5, pitch: [220, 880], glide: 0.001", {0, 0, 880, 0}},
     };
     for (const auto& [keys, hertz] : cases) {
