@@ -13,6 +13,8 @@ constexpr float kHeldDrift = 0.7f;
 constexpr float kUndoingSteps = 2;
 /// The least load that counts, for each unit of the depth at which bodies rest.
 constexpr float kBearingLoad = 1e-6f;
+/// The least distance of two anchors, for each unit of the depth at which bodies rest. Closer ones are one.
+constexpr float kLeastSpan = 1e-3f;
 /// By how much friction holds back where its rows overlap by more than one row. With a half it would just not tremble.
 constexpr float kRestraint = 0.75f;
 
@@ -93,7 +95,8 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     Float4 twist{};  // At the distance of the anchors from their middle.
     if (rows.size() == 3) {
         const Vec3x4 span = anchors[1] - anchors[0];
-        const Float4 length = squareRoot(dot(span, span));
+        const Float4 distance = squareRoot(dot(span, span));
+        const Float4 length = distance > contactDistance * kLeastSpan ? distance : Float4{};
         const Float4 turn = length > 0 ? dot(cross(normal, span), drifts[1] - drifts[0]) / (length * length) : Float4{};
         drift += cross(normal, center - anchors[0]) * turn;
 

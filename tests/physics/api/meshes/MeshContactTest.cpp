@@ -195,6 +195,19 @@ TEST_F(MeshContacts, BallsRollOverAFloorOfTilesWithoutAHopAndGetNoFaster) {
     }
 }
 
+TEST_F(MeshContacts, ABallRollsOnAHairsBreadthBesideAnEdge) {
+    startOn(floor.transformed({PhMat33(), PhVec3(-8, 0, -8)}).triangleDesc());
+    for (float offset = 1e-13f; offset > 1e-23f; offset *= 0.1f) {
+        for (const float x : {-offset, offset}) {
+            PhActor& ball =
+                addBody({x, kRestHeight, 0.3f}, kUnitBall, {.linearVelocity = {0, 0, 2}, .angularVelocity = {4, 0, 0}});
+            run(10);
+            EXPECT_NEAR(ball.getGlobalPosition().z, 0.7f, 0.05f) << x;
+            scene->releaseActor(ball);
+        }
+    }
+}
+
 TEST_F(MeshContacts, TheManySmallTrianglesOfSmoothHillsDoNotBrakeABall) {
     const auto heightAt = [](float x, float z) {
         return 0.25f * std::sin(2 * x) * std::sin(2 * z) + 0.05f * (square(x - 3) + square(z - 3));
