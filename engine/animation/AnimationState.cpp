@@ -12,6 +12,8 @@ constexpr float kInstantFadeSpeed = 1000;
 constexpr float kFadeTolerance = 0.0001f;
 /// What gets on faster than that was not played but set.
 constexpr float kHighestSpeed = 3;
+/// In seconds. A longer jump is no matter of a message that came early or late.
+constexpr double kLongestCorrection = 0.25;
 constexpr float kFinalSampleWeight = AnimationState::kWeightThreshold * 1.001f;
 
 bool PlaysOnce(WrapMode mode) {
@@ -77,7 +79,9 @@ void AnimationState::Start() {
 void AnimationState::SetEnabled(bool enabled) {
     if (enabled && !m_IsEnabled) m_LastGlobalTime = GetTimeManager().GetTime();
     m_IsEnabled = enabled;
-    if (!enabled) m_FollowedMoment = kInfinity;
+    if (enabled) return;
+    m_FollowedMoment = kInfinity;
+    m_HeardUntil = GetBeginning(m_ClipRange);
 }
 
 void AnimationState::Stop() {
@@ -91,6 +95,7 @@ void AnimationState::SetTime(float time) {
     m_Time = time;
     m_SampleTime = WrapAnimationTime(time, m_ClipRange, m_WrapMode);
     m_EventIndex = kSearchEvent;
+    m_Unheard = 0;
 }
 
 void AnimationState::Follow(float time, double moment) {
@@ -101,7 +106,14 @@ void AnimationState::Follow(float time, double moment) {
     const float begun = time - m_ClipRange.start;
     const bool mayBeNew = way < 0 && begun >= 0 && begun < seconds;
     if (!mayBeNew && std::abs(way) < kHighestSpeed * seconds) SetSpeed(static_cast<float>(way / seconds));
+    if (mayBeNew) m_HeardUntil = GetBeginning(m_ClipRange);
+    Correct(time);
+}
+
+void AnimationState::Correct(float time) {
     SetTime(time);
+    const double unheard = m_Time - m_HeardUntil;
+    if (std::abs(unheard) < kLongestCorrection) m_Unheard = unheard;
 }
 
 void AnimationState::SetSpeed(float speed) {
@@ -142,12 +154,24 @@ void AnimationState::UpdateStopTime() {
 bool AnimationState::Step(double globalTime, PPtr<Component> owner) {
     const auto deltaTime = static_cast<float>(globalTime - std::exchange(m_LastGlobalTime, globalTime));
     if (deltaTime != 0) m_HasJustStarted = false;
-    if (const float delta = deltaTime * m_Speed; delta != 0) {
+    if (float delta = deltaTime * m_Speed; delta != 0) {
+        if (const double unheard = m_Unheard; unheard != 0) {
+            // Put back, it is silent as far as it has been before. Put on, it first makes up for what it has skipped.
+            const double way = unheard + delta;
+            if (way * delta <= 0) {
+                SetTime(static_cast<float>(m_Time + delta));
+                m_Unheard = way;
+                return UpdateFading(deltaTime);
+            }
+            SetTime(static_cast<float>(m_Time - unheard));
+            delta = static_cast<float>(way);
+        }
         const float oldSampleTime = m_SampleTime;
         const double newTime = m_Time += delta;
         const float newSampleTime = Advance(delta, owner);
         // Where an event handler has put the state, it stays.
         if (m_SampleTime == oldSampleTime && m_Time == newTime) m_SampleTime = newSampleTime;
+        m_HeardUntil = m_Time;
     }
     return UpdateFading(deltaTime);
 }

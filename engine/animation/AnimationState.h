@@ -78,6 +78,8 @@ public:
     /// For the copy of what another player plays: it jumps to where that was at `moment`, and goes on as fast as that
     /// did since the last call. The moment is negative if it is not known.
     void Follow(float time, double moment);
+    /// Jumps a short way, such as to make up for a late message: each event still fires, and none twice.
+    void Correct(float time);
 
     float GetSpeed() const { return m_Speed; }
     /// Negative plays backwards, and right after `Start` from the end.
@@ -188,6 +190,9 @@ private:
     // Of the last call to `Follow`. Infinite if that is not known, or if it has been off since.
     float m_FollowedTime = 0;
     double m_FollowedMoment = kInfinity;
+    // For `Correct`.
+    double m_HeardUntil = 0;  ///< The time up to which the events have fired.
+    double m_Unheard = 0;     ///< How far `m_Time` lies ahead of that; negative if behind.
 
     int m_Layer = 0;
     AnimationBlendMode m_BlendMode = AnimationBlendMode::kBlend;

@@ -111,7 +111,7 @@ void PlatformGlides::AdvanceClips() {
         } else if (const double excess = std::exchange(current->second.excess, 0); excess > 0) {
             const auto seconds = static_cast<float>(excess) * GetTimeManager().GetTimeScale();
             for (const auto& state : animation->GetStates()) {
-                if (state->GetEnabled()) state->SetTime(state->GetTime() + state->GetSpeed() * seconds);
+                if (state->GetEnabled()) state->Correct(state->GetTime() + state->GetSpeed() * seconds);
             }
             animation->Sample();
         }

@@ -70,6 +70,25 @@ TEST_F(Events, AJumpSkipsThemAndALongStepPlaysOneWrap) {
     EXPECT_EQ(Run(1, 5), "ba");
 }
 
+// Those of another player's clip. The states come a little early or late, so the copy is put back and forth.
+TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
+    AnimationState& state = Play(WrapMode::kLoop, {0, 0.05f, 0.5f, 0.95f});
+    float time = 0, moment = 0;
+    const auto follow = [&](int rounds, float speed) {
+        std::string heard;
+        for (int round = 0; round < rounds; ++round) {
+            state.Follow(time += 0.07f * speed, moment += 0.07f);
+            heard += Run(2 + round % 3, 0.07 / 3);
+        }
+        return heard;
+    };
+    EXPECT_EQ(follow(40, 1), "abcdabcdabc");
+    time = -0.01f;
+    EXPECT_EQ(follow(1, 1), "ab") << "begun anew";
+    time = 2.87f;
+    EXPECT_EQ(follow(38, -1), "cbadcbadc") << "put elsewhere, and turned round";
+}
+
 TEST_F(Events, AHandlerThatSetsTheTimeEndsTheStepThere) {
     AnimationState& state = Play(WrapMode::kLoop, {0.2f, 0.3f});
     on["a"] = [&] { state.SetTime(0); };

@@ -1698,6 +1698,15 @@ TEST_F(State, AClipPlaysOnAsFastAndEvenlyAsForItsOwner) {
     tell(0);
     Run(200);
     EXPECT_NEAR(cruise.GetTime(), 0.37, 0.03) << "after a rest";
+
+    // Such as a shot at the start of its clip, before anybody else can know of that.
+    engine.AddScript("Callee", view.GetGameObject());
+    cruise.GetClip()->m_Events = {{0, "Unlisted"}};
+    tell(0, "0");
+    time = 0.05;
+    tell(60);
+    tell(0);
+    EXPECT_EQ(TakeJournal(), Lines{"unlisted"});
 }
 
 TEST_F(State, OthersSeeWhatPlaysThoughMoreIsQueuedAndThenThatToo) {
