@@ -165,6 +165,7 @@ TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     Play(R"(
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
+  Muzzle:
   Tower: {Turret: {partner: "Gun1:Turret", muzzle: /Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
   Mast: {Turret: {partner: Gun1}, children: {Basket: {Turret: {partner: ..}}}}
   Shot$i: {repeat: 2}
