@@ -95,8 +95,9 @@ Fade: {class: AnimationClip, fields: {floatCurves: [
     EXPECT_TRUE(LoadResource<Texture2D>("Hat1").HasMipMap());
     EXPECT_FALSE(LoadResource<Texture2D>("Icon").HasMipMap());
     EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
-    // What a script gives it stays in copies, and a picture in use.
+    // It looks as its shader says. What a script gives it stays in copies, and a picture in use.
     auto& blank = LoadResource<Material>("Blank");
+    EXPECT_EQ(blank.GetColor(FastPropertyName("_Color")), (ColorRGBAf{1, 1, 1, 1}));
     blank.SetTexture(FastPropertyName("_MainTex"), &LoadResource<Texture2D>("Icon"));
     blank.SetColor(FastPropertyName("_Color"), {0, 1, 0, 1});
     auto* copy = ObjectCast<Material>(CloneObjectNamed(blank));
