@@ -92,10 +92,15 @@ void AnimationState::Stop() {
 }
 
 void AnimationState::SetTime(float time) {
+    Jump(time);
+    m_HaltingEvent = kSearchEvent;
+    m_Unheard = 0;
+}
+
+void AnimationState::Jump(float time) {
     m_Time = time;
     m_SampleTime = WrapAnimationTime(time, m_ClipRange, m_WrapMode);
     m_EventIndex = kSearchEvent;
-    m_Unheard = 0;
 }
 
 void AnimationState::Follow(float time, double moment) {
@@ -111,9 +116,10 @@ void AnimationState::Follow(float time, double moment) {
 }
 
 void AnimationState::Correct(float time) {
-    SetTime(time);
-    const double unheard = m_Time - m_HeardUntil;
-    if (std::abs(unheard) < kLongestCorrection) m_Unheard = unheard;
+    const double unheard = time - m_HeardUntil;
+    if (std::abs(unheard) >= kLongestCorrection) return SetTime(time);
+    Jump(time);
+    m_Unheard = unheard;
 }
 
 void AnimationState::SetSpeed(float speed) {
@@ -159,11 +165,12 @@ bool AnimationState::Step(double globalTime, PPtr<Component> owner) {
             // Put back, it is silent as far as it has been before. Put on, it first makes up for what it has skipped.
             const double way = unheard + delta;
             if (way * delta <= 0) {
-                SetTime(static_cast<float>(m_Time + delta));
+                Jump(static_cast<float>(m_Time + delta));
                 m_Unheard = way;
                 return UpdateFading(deltaTime);
             }
-            SetTime(static_cast<float>(m_Time - unheard));
+            Jump(static_cast<float>(m_Time - unheard));
+            m_Unheard = 0;
             delta = static_cast<float>(way);
         }
         const float oldSampleTime = m_SampleTime;
@@ -257,7 +264,10 @@ bool AnimationState::FireEvents(const EventWindow& window, PPtr<Component> owner
     const int direction = window.isForward ? 1 : -1;
     const float oldSpeed = m_Speed;
     const float oldSampleTime = m_SampleTime;
-    if (m_EventIndex == kSearchEvent) m_EventIndex = FindFirstEvent(window.isForward);
+    const int halting = std::exchange(m_HaltingEvent, kSearchEvent);
+    if (m_EventIndex == kSearchEvent) {
+        m_EventIndex = halting >= 0 ? halting + direction : FindFirstEvent(window.isForward);
+    }
 
     while (m_EventIndex >= 0 && m_EventIndex < GetEventCount()) {
         const int index = m_EventIndex;
@@ -265,17 +275,19 @@ bool AnimationState::FireEvents(const EventWindow& window, PPtr<Component> owner
         if (window.isForward ? eventTime > window.endTime : eventTime < window.endTime) break;
 
         FireAnimationEvent(m_Clip->m_Events[index], *this, owner);
-        if (m_EventIndex >= 0) {
+        const bool isHalted = m_Speed == 0;
+        if (m_EventIndex >= 0 && !isHalted) {
             m_EventIndex += direction;
             continue;
         }
-        if (!HaveSameDirection(m_Speed, oldSpeed) && m_SampleTime == oldSampleTime) {
-            // The handler turned playback round, which therefore got no further than the event.
+        if ((isHalted || !HaveSameDirection(m_Speed, oldSpeed)) && m_SampleTime == oldSampleTime) {
+            // The handler halted playback or turned it round, which therefore got no further than the event.
             const float offset = eventTime - window.clipTime;
             const bool isMirrored = window.isForward != (oldSpeed >= 0);
             m_Time = window.unwrappedTime + (isMirrored ? -offset : offset);
             m_SampleTime = eventTime;
-            if (m_Speed != 0) m_EventIndex = index - direction;
+            m_EventIndex = isHalted ? kSearchEvent : index - direction;
+            if (isHalted) m_HaltingEvent = index;
         }
         return false;
     }

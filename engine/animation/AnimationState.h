@@ -168,6 +168,7 @@ private:
     /// How often a ping-pong state has turned at `time`.
     int GetCycle(double time) const;
 
+    void Jump(float time);
     void RewindIfSpent();
     bool UpdateFading(float deltaTime);
     bool IsDueToFadeOut() const;
@@ -183,7 +184,8 @@ private:
     float m_Speed = 1;
     float m_StopTime = 0;  ///< Where a state that plays once ends; infinite for the others.
     WrapMode m_WrapMode = WrapMode::kDefault;
-    int m_EventIndex = kSearchEvent;  ///< The next event in the direction of play.
+    int m_EventIndex = kSearchEvent;    ///< The next event in the direction of play.
+    int m_HaltingEvent = kSearchEvent;  ///< The one at which playback stands, as its handler has set the speed to 0.
     bool m_IsEnabled = false;
     bool m_HasJustStarted = false;  ///< No time has passed since, so its speed and wrap mode may still be to come.
 

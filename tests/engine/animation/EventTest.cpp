@@ -114,6 +114,26 @@ TEST_F(Events, AHandlerThatTurnsPlaybackRoundLeavesItAtTheEvent) {
     }
 }
 
+// A tram waits at its stops, and a lift at both ends of its way.
+TEST_F(Events, AHandlerThatHaltsPlaybackIsNotCalledAgainWhenItGoesOn) {
+    AnimationState& state = Play(WrapMode::kLoop, {0, 0.5f, 1});
+    for (const char* name : {"a", "b", "c"}) on[name] = [&] { state.SetSpeed(0); };
+    const auto ride = [&](float speed) {
+        state.SetSpeed(speed);
+        const std::string stops = Run(7, 0.1);
+        EXPECT_EQ(Run(2, 0.1), "") << "halted";
+        return stops + " " + std::to_string(state.GetSampleTime()).substr(0, 3);
+    };
+    for (const WrapMode mode : {WrapMode::kLoop, WrapMode::kOnce, WrapMode::kClampForever, WrapMode::kPingPong}) {
+        state.SetWrapMode(mode);
+        state.SetTime(0.1f);
+        for (const auto& [speed, stop] :
+             {std::pair{1.0f, "b 0.5"}, {1, "c 1.0"}, {-1, "b 0.5"}, {-1, "a 0.0"}, {1, "b 0.5"}, {-1, "a 0.0"}}) {
+            EXPECT_EQ(ride(speed), stop) << static_cast<int>(mode);
+        }
+    }
+}
+
 TEST_F(Events, AHandlerMayDestroyTheGameObjectAndTheClip) {
     AnimationClip* clip = Play(WrapMode::kPingPong, {0.2f, 0.3f}).GetClip();
     on["a"] = [&] {
