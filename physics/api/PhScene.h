@@ -249,8 +249,9 @@ public:
 
     // Rays. The direction must have length 1 and the distance must be positive. A ray misses a shape that it starts
     // in, and hits triggers that don't have `PhShapeFlag::kDisableRaycasting`. Height fields and double-sided meshes
-    // are hit from behind as well, so let a ray that goes on from one, such as a ricochet, begin a millimetre out along
-    // the normal. The "Bounds" forms test the shapes' world bounds instead. `cache` is a shape to try first.
+    // are hit from behind as well, with the normal of their front. So let a ray that goes on from one, such as a
+    // ricochet, begin a millimetre off, on the side that it came from. The "Bounds" forms test the shapes' world bounds
+    // instead. `cache` is a shape to try first.
 
     virtual bool raycastAnyBounds(const PhRay& ray, float maxDistance = kMaxFloat,
                                   const PhQueryFilter& filter = {}) const = 0;

@@ -23,7 +23,7 @@ public:
     virtual uint32_t getStride(uint32_t submeshIndex, PhInternalArray array) const = 0;
 
     /// Replaces the data, also for the shapes that use it; their actors keep their mass. False, with the mesh as it
-    /// was, for data that is not sound. No query may run meanwhile.
+    /// was, for data that is not sound. No query may run meanwhile. For ground that rises, see `PhHeightField`.
     virtual bool load(PhStream& stream) = 0;
 
     /// The number of shapes that use it. It cannot be released until that is 0.

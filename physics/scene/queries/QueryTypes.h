@@ -30,7 +30,7 @@ struct PhRaycastHit {
     PhVec3 point{};
     PhVec3 normal{};
     uint32_t faceIndex = 0;
-    float u = 0;  ///< Barycentric coordinates within the face.
+    float u = 0;  ///< Barycentric coordinates within the face. A height field gives none.
     float v = 0;
     float distance = 0;
     uint32_t internalFaceIndex = 0;
