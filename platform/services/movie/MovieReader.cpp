@@ -152,6 +152,8 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
     // A "%" in the name of a picture is no place for a number.
     av_dict_set(&options, "pattern_type", "none", 0);
     av_dict_set(&options, "rw_timeout", kStallTimeoutMicroseconds, 0);
+    // If libav also sees the start of a second picture, it takes a photo for a film, or for nothing.
+    if (IsNamedLikePicture(url)) av_dict_set(&options, "formatprobesize", "2048", 0);
     const int result = avformat_open_input(&file, ToLocation(url).c_str(), nullptr, &options);
     av_dict_free(&options);
     Check(result);

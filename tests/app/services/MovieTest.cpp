@@ -247,8 +247,7 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
 
 TEST_F(MovieTest, APhotoFromTheWebShowsWhateverItsNameAndWhatIsBehindItButAFilmGoesOn) {
     const TestServer server([](TestServer::Client& client) {
-        client.ReadRequest();
-        const std::string photo = MakeTestPhoto();
+        const std::string photo = MakeTestPhoto(/*hasHead=*/client.ReadRequest().find(".JPG") == std::string::npos);
         client.Write(Format("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n%zx\r\n", photo.size()) + photo +
                      "\r\n0\r\n\r\n");
     });

@@ -99,7 +99,7 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     avcodec_free_context(&encoder);
 }
 
-std::string MakeTestPhoto() {
+std::string MakeTestPhoto(bool hasHead) {
     std::string bytes;
     AVPacket* packet = av_packet_alloc();
     for (const int frame : {0, kFrameRate}) {
@@ -107,7 +107,7 @@ std::string MakeTestPhoto() {
         encoder->width = encoder->height = kSide;
         encoder->pix_fmt = AV_PIX_FMT_YUVJ420P;
         encoder->time_base = {1, kFrameRate};
-        encoder->sample_aspect_ratio = {1, 1};  // Without it, the picture lacks the head that a photo has.
+        encoder->sample_aspect_ratio = {hasHead, 1};
         avcodec_open2(encoder, nullptr, nullptr);
         EncodePicture(encoder, frame, packet);
         bytes.append(reinterpret_cast<const char*>(packet->data), packet->size);

@@ -19,7 +19,7 @@ struct TestMovieOptions {
 /// tone of 441 Hz at 22,050 Hz throughout. The extension chooses the format.
 void WriteTestMovie(const std::string& path, const TestMovieOptions& options = {});
 
-/// A red JPEG, and a blue one behind it.
-std::string MakeTestPhoto();
+/// A red JPEG, and a blue one behind it. Without the usual head, libav tells it less easily from a film.
+std::string MakeTestPhoto(bool hasHead);
 
 }  // namespace vexil
