@@ -764,13 +764,16 @@ bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
     return std::min(meanSpeed, gain) > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared);
 }
 
-// A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground.
+// A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground. What turns
+// about a hinge in its middle, such as a stage or a needle, covers none, but an angle.
 bool Body::isSwinging(float dt) {
     constexpr float kNoticeableShare = 0.1f;
     if (wakeCounter > kDozeInterval) dozeMiddle = step.comPose.p;
     if (wakeCounter > dt || wakeCounter == 0 || getNbInteractions(InteractionType::kJoint) == 0) return false;
     const float way = distance(dozePosition, dozeMiddle) + distance(dozeMiddle, step.comPose.p);
-    return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval;
+    return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval ||
+           rotationBetween(dozeOrientation, step.comPose.q).lengthSquared() >
+               sleep.angularVelocitySquared * square(kNoticeableShare * kDozeInterval);
 }
 
 void Body::publishResults(bool fellAsleep) {

@@ -40,6 +40,28 @@ TEST_F(JointTest, WhatSwingsIsNeverPutToSleepOutOfPlumb) {
     }
 }
 
+TEST_F(JointTest, WhatTurnsAboutItsMiddleIsNotPutToSleepOnItsWay) {
+    constexpr float kSeconds = 10;
+    const auto turnFor10s = [&](PhRevoluteJointDesc desc) {
+        desc.actor[0] = &addBody(kPivot, kUnitBall);
+        auto& hinge = *scene->createJoint(desc)->as<PhRevoluteJoint>();
+        run(static_cast<int>(kSeconds / kDt));
+        const float angle = hinge.getAngle();
+        scene->releaseActor(*desc.actor[0]);
+        return angle;
+    };
+    for (const float speed : {0.02f, 0.1f}) {  // Such as a stage, or the second hand of a clock.
+        PhRevoluteJointDesc desc;
+        desc.motor = {.velTarget = speed, .maxForce = 10};
+        desc.flags = PhRevoluteFlag::kMotor;
+        EXPECT_NEAR(turnFor10s(desc), speed * kSeconds, 0.01f);
+    }
+    PhRevoluteJointDesc needle;
+    needle.spring = {.spring = 10, .damper = 10, .targetValue = 1};
+    needle.flags = PhRevoluteFlag::kSpring;
+    EXPECT_NEAR(turnFor10s(needle), 1, 0.03f);
+}
+
 TEST_F(HingeTest, StopsAtLimitsThatMayChangeWhileItRuns) {
     auto& hinge = create<PhRevoluteJoint>(desc);
     // The door's weight turns it backwards about z.
