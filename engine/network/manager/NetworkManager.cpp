@@ -61,7 +61,7 @@ void NetworkManager::BeginServerSession() {
 }
 
 void NetworkManager::CloseSession(net::TimeMS timeout, bool resetSecurity) {
-    if (m_Session.role != NetworkRole::kNone) {
+    if (m_Session.role != NetworkRole::kNone && !std::exchange(m_Session.isEnding, true)) {
         BroadcastNetworkMessage(messages::kOnDisconnectedFromServer, net::ID_DISCONNECT_NOTICE);
     }
     if (MasterServerInterface* master = FindMasterServerInterface()) {

@@ -204,6 +204,7 @@ private:
     /// All that `CloseSession` forgets.
     struct Session {
         NetworkRole role = NetworkRole::kNone;
+        bool isEnding = false;  ///< Scripts are being told.
         int ownPlayerID = kNoPlayer;
         PlayerList players;
         bool receivePackets = true;

@@ -75,6 +75,15 @@ public class Herald : MonoBehaviour
     void OnNetworkInstantiate(NetworkMessageInfo info) => Announce();
 }
 
+/// <summary>Goes on as the host when the last one has gone.</summary>
+public class Heir : MonoBehaviour
+{
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    private static extern void TakeOver();
+
+    void OnDisconnectedFromServer() => TakeOver();
+}
+
 /// <summary>Destroys all that is called "Victim", itself included, from the callback that the test names.</summary>
 public class Wrecker : MonoBehaviour
 {
