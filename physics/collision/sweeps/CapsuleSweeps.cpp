@@ -44,6 +44,13 @@ std::optional<SweepHit> SweepCapsuleVsSphere(const PhCapsule& capsule, const PhS
 }
 
 std::optional<SweepHit> SweepCapsuleVsBox(const PhCapsule& capsule, const PhBox& box, const SweepPath& path) {
+    // A box that is only a line, such as a blade, has no surface to hit.
+    const int longest = largestAxis(box.extents);
+    const PhVec3 half = box.rot.column(longest) * box.extents[longest];
+    if (box.extents == PhVec3::unitAxis(longest) * box.extents[longest]) {
+        return SweepCapsuleVsCapsule(capsule, {{box.center - half, box.center + half}, 0}, path);
+    }
+
     const std::array<PhVec3, 8> corners = box.corners();
     std::array<PhTriangle, kBoxTriangles.size()> surface;
     std::ranges::transform(kBoxTriangles, surface.begin(), [&](const auto& face) { return triangleAt(face, corners); });

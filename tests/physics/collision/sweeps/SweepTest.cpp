@@ -146,12 +146,18 @@ TEST(Sweeps, CapsulesStopWhereTheyFirstTouch) {
 
 TEST(Sweeps, BoxesStopWhereTheyFirstTouch) {
     const auto aligned = [](R& random) { return PhBox::fromBounds(random.bounds()); };
+    const auto blade = [](R& random) {
+        PhBox box = random.box();
+        box.extents = {0, box.extents.y, 0};
+        return box;
+    };
     const auto vsTriangle = [](const PhBox& box, const PhTriangle& triangle, const SweepPath& path) {
         return SweepBoxVsTriangles(box.bounds(), {&triangle, 1}, {}, {}, path);
     };
     checkAgainstOracle<PhBox, PhPlane>(&R::box, &R::plane, SweepBoxVsPlane);
     checkAgainstOracle<PhBox, PhSphere>(&R::box, &R::sphere, SweepBoxVsSphere);
     checkAgainstOracle<PhBox, PhCapsule>(&R::box, &R::capsule, SweepBoxVsCapsule);
+    checkAgainstOracle<PhBox, PhCapsule>(blade, &R::capsule, SweepBoxVsCapsule);
     checkAgainstOracle<PhBox, PhBox>(&R::box, &R::box, SweepBoxVsBox);
     checkAgainstOracle<PhBox, PhBox>(aligned, aligned, SweepBoxVsBox);
     checkAgainstOracle<PhBox, PhTriangle>(aligned, &R::triangle, vsTriangle);
