@@ -226,6 +226,29 @@ TEST_F(Wheels, HoldOnASlopeOnlyWhileBraked) {
     }
 }
 
+TEST_F(Wheels, GoAlongWithAFerryOnlyWhileBraked) {
+    constexpr float kFerrySpeed = 4;
+    constexpr int kSteps = 200;
+    for (const float brake : {1000.0f, 0.0f}) {
+        const BodyDescriptor body{.mass = 1, .flags = PhBodyFlag::kKinematic};
+        const PhBoxShapeDesc deck({4, 0.5f, 30});
+        PhActor& ferry = *scene->createActor({.globalPose = {.t = {0, -0.5f, 0}}, .body = &body, .shapes = {&deck}});
+        const Car car = addCar(kClampedWheel);
+        car.setAll(&PhWheelShape::setBrakeTorque, brake);
+        run(50);
+        float z = 0;
+        for (int step = 0; step < kSteps; ++step) {
+            z += kFerrySpeed * std::min(step / (kSteps / 2.0f), 1.0f) * kDt;
+            ferry.moveGlobalPosition({0, -0.5f, z});
+            run(1);
+        }
+        EXPECT_NEAR(car.speed(), brake != 0 ? kFerrySpeed : 0, 0.1f);
+        EXPECT_NEAR(car.position().z, brake != 0 ? z : 0, 0.1f);
+        EXPECT_NEAR(car.wheel().getAxleSpeed() * kRadius, brake != 0 ? 0 : -kFerrySpeed, 0.1f);
+        clearScene();
+    }
+}
+
 TEST_F(Wheels, TurnAtAGivenAxleSpeedOnlyWithTheOverride) {
     addGround();
     const Car car = addCar();
