@@ -433,11 +433,15 @@ Vector3f Rigidbody::GetPointVelocity(const Vector3f& point) const {
 }
 
 void Rigidbody::SetVelocity(const Vector3f& velocity) {
-    if (IsSimulated() && CheckFinite(ToPhysics(velocity), *this)) m_Actor->setLinearVelocity(ToPhysics(velocity));
+    if (!IsSimulated() || !CheckFinite(ToPhysics(velocity), *this)) return;
+    m_Actor->setLinearVelocity(ToPhysics(velocity));
+    m_HeldVelocity = velocity;
 }
 
 void Rigidbody::SetAngularVelocity(const Vector3f& velocity) {
-    if (IsSimulated() && CheckFinite(ToPhysics(velocity), *this)) m_Actor->setAngularVelocity(ToPhysics(velocity));
+    if (!IsSimulated() || !CheckFinite(ToPhysics(velocity), *this)) return;
+    m_Actor->setAngularVelocity(ToPhysics(velocity));
+    m_HeldSpin = velocity;
 }
 
 void Rigidbody::AddForceAndTorque(const Vector3f& force, const Vector3f& torque) {

@@ -93,6 +93,22 @@ TEST_F(Bodies, FollowNewSettingsFromTheirSleepOn) {
     }
 }
 
+TEST_F(Bodies, GoOnAsTheyWereToldWhileTheyHadNoSize) {
+    const Thing coin = Add("Coin", {}, Motion::kDynamic);
+    coin.body->SetUseGravity(false);
+    for (const Vector3f& speed : {Vector3f(3, 0, 0), {}, {0, 5, 0}}) {
+        coin.transform.SetLocalScale(Vector3f::kZero);
+        Step(5);
+        coin.body->SetVelocity(speed);
+        coin.body->SetAngularVelocity(speed);
+        Step(5);
+        coin.transform.SetLocalScale(Vector3f::kOne);
+        Step(5);
+        EXPECT_NEAR(Magnitude(coin.body->GetVelocity() - speed), 0, 0.01f) << speed.x;
+        EXPECT_NEAR(Magnitude(coin.body->GetAngularVelocity() - speed), 0, 0.1f) << speed.x;
+    }
+}
+
 TEST_F(Bodies, TellWhereTheSurfaceIsThatTheyHitHoweverFastTheyWere) {
     const auto drop = [this](const Thing& target, const Thing& thing) {
         std::optional<float> height;
