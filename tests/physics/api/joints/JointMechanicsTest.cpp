@@ -464,6 +464,35 @@ TEST_F(JointTest, AMachineWithALightCoreFliesOffFromABlastAsItWeighsAndHardlyBou
     EXPECT_NEAR(findSpeed(), 0, 0.25f * kSpeed);
 }
 
+TEST_F(JointTest, APillarOfWeldedCratesHopsLittleWhereItFalls) {
+    constexpr float kEdge = 0.5f;
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    float rise = 0;
+    for (const float tilt : {0.15f, 0.3f, 0.45f}) {
+        const PhQuat turn = PhQuat::fromAxisAngle(kAxisZ, tilt);
+        std::vector<PhActor*> crates;
+        for (float height = 0; height < 5 * kEdge; height += kEdge) {
+            const PhVec3 place = PhVec3(0, 4.5f, 50 * tilt) + turn.rotate(kAxisY * height);
+            PhActor& crate = addBody(place, PhBoxShapeDesc(PhVec3(kEdge / 2)), {.mass = 1});
+            crate.setGlobalOrientationQuat(turn);
+            if (!crates.empty()) {
+                const auto weld = describe<PhRevoluteJointDesc>(&crate, crates.back(), place - kPivot, kAxisX);
+                create<PhRevoluteJoint>(weld).setLimits({{0}, {0}});
+            }
+            crates.push_back(&crate);
+        }
+        float fastest = 0;
+        for (int step = 0; step < 100; ++step) {
+            run(1);
+            float speed = 0;
+            for (const PhActor* crate : crates) speed += crate->getLinearVelocity().y;
+            fastest = std::max(fastest, speed / static_cast<float>(crates.size()));
+        }
+        rise += fastest / 3;
+    }
+    EXPECT_LT(rise, 1.7f);
+}
+
 TEST_F(JointTest, ATorqueOnALightPartDoesNotDriveItsHeavyMachineAway) {
     scene->setGravity({});
     PhActor& core = addBox({}, {.maxAngularVelocity = 150});
