@@ -87,6 +87,9 @@ TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
     EXPECT_EQ(follow(1, 1), "ab") << "begun anew";
     time = 2.87f;
     EXPECT_EQ(follow(38, -1), "cbadcbadc") << "put elsewhere, and turned round";
+    time = 0.3f;
+    on["c"] = [&] { state.SetSpeed(0); };
+    EXPECT_EQ(follow(4, 1) + follow(3, 0) + follow(4, 1), "c") << "halted by its own handler, too";
 }
 
 TEST_F(Events, AHandlerThatSetsTheTimeEndsTheStepThere) {
@@ -128,7 +131,7 @@ TEST_F(Events, AHandlerThatHaltsPlaybackIsNotCalledAgainWhenItGoesOn) {
         state.SetWrapMode(mode);
         state.SetTime(0.1f);
         for (const auto& [speed, stop] :
-             {std::pair{1.0f, "b 0.5"}, {1, "c 1.0"}, {-1, "b 0.5"}, {-1, "a 0.0"}, {1, "b 0.5"}, {-1, "a 0.0"}}) {
+             {std::pair{1.0f, "b 0.5"}, {1, "c 1.0"}, {-1, "b 0.5"}, {-1, "a 0.0"}, {1, "b 0.5"}, {1, "c 1.0"}}) {
             EXPECT_EQ(ride(speed), stop) << static_cast<int>(mode);
         }
     }
