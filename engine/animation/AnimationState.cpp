@@ -82,6 +82,7 @@ void AnimationState::SetEnabled(bool enabled) {
     if (enabled) return;
     m_FollowedMoment = kInfinity;
     m_HeardUntil = GetBeginning(m_ClipRange);
+    m_LastWay = 0;
 }
 
 void AnimationState::Stop() {
@@ -93,7 +94,7 @@ void AnimationState::Stop() {
 
 void AnimationState::SetTime(float time) {
     Jump(time);
-    m_HaltingEvent = kSearchEvent;
+    m_ReachedEvent = kSearchEvent;
     m_Unheard = 0;
 }
 
@@ -111,7 +112,10 @@ void AnimationState::Follow(float time, double moment) {
     const float begun = time - m_ClipRange.start;
     const bool mayBeNew = way < 0 && begun >= 0 && begun < seconds;
     if (!mayBeNew && std::abs(way) < kHighestSpeed * seconds) SetSpeed(static_cast<float>(way / seconds));
-    if (mayBeNew) m_HeardUntil = GetBeginning(m_ClipRange);
+    if (mayBeNew) {
+        SetTime(GetBeginning(m_ClipRange));
+        m_HeardUntil = m_Time;
+    }
     Correct(time);
 }
 
@@ -161,6 +165,8 @@ bool AnimationState::Step(double globalTime, PPtr<Component> owner) {
     const auto deltaTime = static_cast<float>(globalTime - std::exchange(m_LastGlobalTime, globalTime));
     if (deltaTime != 0) m_HasJustStarted = false;
     if (float delta = deltaTime * m_Speed; delta != 0) {
+        // A copy learns late that its owner has turned round. What it has passed too far fires no second time.
+        if (m_LastWay * delta < 0) m_Unheard = 0;
         if (const double unheard = m_Unheard; unheard != 0) {
             // Put back, it is silent as far as it has been before. Put on, it first makes up for what it has skipped.
             const double way = unheard + delta;
@@ -179,6 +185,7 @@ bool AnimationState::Step(double globalTime, PPtr<Component> owner) {
         // Where an event handler has put the state, it stays.
         if (m_SampleTime == oldSampleTime && m_Time == newTime) m_SampleTime = newSampleTime;
         m_HeardUntil = m_Time;
+        m_LastWay = delta;
     }
     return UpdateFading(deltaTime);
 }
@@ -189,7 +196,11 @@ float AnimationState::Advance(float delta, PPtr<Component> owner) {
 
     const float reached = m_WrapMode == WrapMode::kDefault ? m_SampleTime + delta : static_cast<float>(m_Time);
     const float sampleTime = WrapAnimationTime(reached, m_ClipRange, m_WrapMode);
-    FireEvents({reached, m_Speed >= 0, m_ClipRange.start, m_ClipRange.start}, owner);
+    const bool isForward = m_Speed >= 0;
+    // What holds its last pose has passed the event there.
+    const auto before = static_cast<float>(m_Time - delta);
+    const bool isHolding = isForward ? before > m_ClipRange.end : before < m_ClipRange.start;
+    if (!isHolding) FireEvents({reached, isForward, m_ClipRange.start, m_ClipRange.start}, owner);
     return sampleTime;
 }
 
@@ -264,9 +275,9 @@ bool AnimationState::FireEvents(const EventWindow& window, PPtr<Component> owner
     const int direction = window.isForward ? 1 : -1;
     const float oldSpeed = m_Speed;
     const float oldSampleTime = m_SampleTime;
-    const int halting = std::exchange(m_HaltingEvent, kSearchEvent);
+    const int reached = std::exchange(m_ReachedEvent, kSearchEvent);
     if (m_EventIndex == kSearchEvent) {
-        m_EventIndex = halting >= 0 ? halting + direction : FindFirstEvent(window.isForward);
+        m_EventIndex = reached >= 0 ? reached + direction : FindFirstEvent(window.isForward);
     }
 
     while (m_EventIndex >= 0 && m_EventIndex < GetEventCount()) {
@@ -286,8 +297,8 @@ bool AnimationState::FireEvents(const EventWindow& window, PPtr<Component> owner
             const bool isMirrored = window.isForward != (oldSpeed >= 0);
             m_Time = window.unwrappedTime + (isMirrored ? -offset : offset);
             m_SampleTime = eventTime;
-            m_EventIndex = isHalted ? kSearchEvent : index - direction;
-            if (isHalted) m_HaltingEvent = index;
+            m_EventIndex = kSearchEvent;
+            m_ReachedEvent = index;
         }
         return false;
     }

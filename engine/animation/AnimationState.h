@@ -185,7 +185,7 @@ private:
     float m_StopTime = 0;  ///< Where a state that plays once ends; infinite for the others.
     WrapMode m_WrapMode = WrapMode::kDefault;
     int m_EventIndex = kSearchEvent;    ///< The next event in the direction of play.
-    int m_HaltingEvent = kSearchEvent;  ///< The one at which playback stands, as its handler has set the speed to 0.
+    int m_ReachedEvent = kSearchEvent;  ///< The one at which playback stands, as its handler has halted or turned it.
     bool m_IsEnabled = false;
     bool m_HasJustStarted = false;  ///< No time has passed since, so its speed and wrap mode may still be to come.
 
@@ -195,6 +195,7 @@ private:
     // For `Correct`.
     double m_HeardUntil = 0;  ///< The time up to which the events have fired.
     double m_Unheard = 0;     ///< How far `m_Time` lies ahead of that; negative if behind.
+    float m_LastWay = 0;      ///< Of the step that got there; negative if backwards.
 
     int m_Layer = 0;
     AnimationBlendMode m_BlendMode = AnimationBlendMode::kBlend;

@@ -87,9 +87,19 @@ TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
     EXPECT_EQ(follow(1, 1), "ab") << "begun anew";
     time = 2.87f;
     EXPECT_EQ(follow(38, -1), "cbadcbadc") << "put elsewhere, and turned round";
+
     time = 0.3f;
+    EXPECT_EQ(follow(3, 1), "c");
+    EXPECT_EQ(follow(2, -1), "") << "turned round at the event, which the copy learns late";
+
     on["c"] = [&] { state.SetSpeed(0); };
-    EXPECT_EQ(follow(4, 1) + follow(3, 0) + follow(4, 1), "c") << "halted by its own handler, too";
+    time = 0.3f;
+    EXPECT_EQ(follow(4, 1), "c");
+    for (const float speed : {0, 1}) EXPECT_EQ(follow(4, speed), "") << "halted by its own handler, too";
+    time = 0.4f;
+    EXPECT_EQ(follow(1, 1), "c");
+    time = -0.01f;
+    EXPECT_EQ(follow(2, 1), "ab") << "begun anew from where it was halted";
 }
 
 TEST_F(Events, AHandlerThatSetsTheTimeEndsTheStepThere) {
@@ -114,6 +124,27 @@ TEST_F(Events, AHandlerThatTurnsPlaybackRoundLeavesItAtTheEvent) {
         EXPECT_NEAR(state.GetTime(), turnTime, 1e-6);
         EXPECT_FLOAT_EQ(GetX(), 0.4f);
         EXPECT_EQ(Run(1, 0.3), secondStep);
+    }
+}
+
+// A guard walks to and fro.
+TEST_F(Events, AHandlerThatTurnsPlaybackRoundIsCalledOnceEachTime) {
+    AnimationState& state = Play(WrapMode::kLoop, {0, 0.5f, 1});
+    on["a"] = on["c"] = [&] { state.SetSpeed(-state.GetSpeed()); };
+    for (const WrapMode mode : {WrapMode::kLoop, WrapMode::kOnce, WrapMode::kClampForever, WrapMode::kPingPong}) {
+        state.SetWrapMode(mode);
+        state.SetSpeed(1);
+        state.SetTime(0.1f);
+        EXPECT_EQ(Run(58, 0.07), "bcbabcba") << static_cast<int>(mode);
+    }
+}
+
+TEST_F(Events, TheLastOneIsOverForAClipThatHoldsItsEnd) {
+    AnimationState& state = Play(WrapMode::kClampForever, {1});
+    EXPECT_EQ(Run(3, 0.7), "a");
+    for (const float speed : {0, 1}) {
+        state.SetSpeed(speed);
+        EXPECT_EQ(Run(3, 0.7), "");
     }
 }
 
