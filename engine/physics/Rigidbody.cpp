@@ -267,8 +267,8 @@ bool Rigidbody::IsSleeping() const {
 
 void Rigidbody::Sleep() {
     if (!IsSimulated()) return;
-    m_Actor->setLinearVelocity({});
-    m_Actor->setAngularVelocity({});
+    SetVelocity(Vector3f::kZero);
+    SetAngularVelocity(Vector3f::kZero);
     m_Actor->putToSleep();
     // It takes part in no step that would show where it has just been put.
     m_PartsToWrite = kWholePose;

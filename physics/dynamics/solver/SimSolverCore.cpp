@@ -22,7 +22,7 @@ constexpr uint32_t kBearingPasses = 8;
 constexpr uint32_t kArmPasses = 20;
 constexpr uint32_t kCorrectingPasses = 4;
 /// The least number of all passes for an arm that touches something. With fewer, what is welded of several parts would
-/// bounce off the ground.
+/// bounce off the ground. Deep contacts have passes of their own, and would push a gate out of its post for longer.
 constexpr uint32_t kStruckArmPasses = 8;
 /// The least number of all passes where a script puts a body into others. It takes so many until a car that pushes some
 /// more against a wall feels that.
@@ -136,7 +136,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));
     if (hasJoint) iterationCount = std::max(iterationCount, countBurdenPasses(island));
-    if (hasArm && hasContact) iterationCount = std::max(iterationCount, kStruckArmPasses);
+    if (hasArm && hasContact && settlingPasses == 0) iterationCount = std::max(iterationCount, kStruckArmPasses);
     if (hasPut && settlingPasses == kSimPartingPasses) iterationCount = std::max(iterationCount, kResistingPasses);
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
     if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {

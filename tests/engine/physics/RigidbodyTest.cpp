@@ -107,6 +107,10 @@ TEST_F(Bodies, GoOnAsTheyWereToldWhileTheyHadNoSize) {
         EXPECT_NEAR(Magnitude(coin.body->GetVelocity() - speed), 0, 0.01f) << speed.x;
         EXPECT_NEAR(Magnitude(coin.body->GetAngularVelocity() - speed), 0, 0.1f) << speed.x;
     }
+    coin.transform.SetLocalScale(Vector3f::kZero);
+    coin.body->Sleep();
+    coin.transform.SetLocalScale(Vector3f::kOne);
+    EXPECT_EQ(coin.body->GetVelocity(), Vector3f::kZero);
 }
 
 TEST_F(Bodies, TellWhereTheSurfaceIsThatTheyHitHoweverFastTheyWere) {
