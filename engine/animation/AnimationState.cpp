@@ -105,12 +105,19 @@ void AnimationState::Jump(float time) {
 }
 
 void AnimationState::Follow(float time, double moment) {
+    const auto [start, end] = m_ClipRange;
+    const bool wasHeld = m_FollowedTime < start || m_FollowedTime > end;
+    if (m_WrapMode == WrapMode::kClampForever && wasHeld && time > start && time < end) {
+        // A door goes back from where it stood, however long it did.
+        m_HeardUntil = m_FollowedTime = m_FollowedTime < start ? start : end;
+        m_LastWay = 0;
+    }
     const float way = time - std::exchange(m_FollowedTime, time);
     const double last = std::exchange(m_FollowedMoment, moment < 0 ? kInfinity : moment);
     const double seconds = (moment - last) * GetTimeManager().GetTimeScale();
     // A shot that is fired again and again does not play backwards. But what does so may go on below its start.
-    const float begun = time - m_ClipRange.start;
-    const bool mayBeNew = way < 0 && begun >= 0 && begun < seconds;
+    const float begun = time - start;
+    const bool mayBeNew = m_Speed >= 0 && way < 0 && begun >= 0 && begun < seconds;
     if (!mayBeNew && std::abs(way) < kHighestSpeed * seconds) SetSpeed(static_cast<float>(way / seconds));
     if (mayBeNew) {
         SetTime(GetBeginning(m_ClipRange));

@@ -100,6 +100,14 @@ TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
     EXPECT_EQ(follow(1, 1), "c");
     time = -0.01f;
     EXPECT_EQ(follow(2, 1), "ab") << "begun anew from where it was halted";
+
+    on.clear();
+    state.SetWrapMode(WrapMode::kClampForever);
+    follow(20, 1);
+    for (const float end : {1, 0, 1}) {
+        time = end;
+        EXPECT_EQ(follow(25, end == 1 ? -1 : 1), end == 1 ? "dcba" : "abcd") << "a door that has stood";
+    }
 }
 
 TEST_F(Events, AHandlerThatSetsTheTimeEndsTheStepThere) {
