@@ -765,15 +765,18 @@ bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
 }
 
 // A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground. What turns
-// about a hinge in its middle, such as a stage or a needle, covers none, but an angle.
+// about a hinge near its middle, such as a stage or a needle, covers an angle instead, but so does a wheel that creeps.
 bool Body::isSwinging(float dt) {
     constexpr float kNoticeableShare = 0.1f;
+    constexpr float kNearMiddle = 0.1f;
     if (wakeCounter > kDozeInterval) dozeMiddle = step.comPose.p;
     if (wakeCounter > dt || wakeCounter == 0 || getNbInteractions(InteractionType::kJoint) == 0) return false;
-    const float way = distance(dozePosition, dozeMiddle) + distance(dozeMiddle, step.comPose.p);
+    const float latestWay = distance(dozeMiddle, step.comPose.p);
+    const float way = distance(dozePosition, dozeMiddle) + latestWay;
+    const float turn = rotationBetween(dozeOrientation, step.comPose.q).length();
     return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval ||
-           rotationBetween(dozeOrientation, step.comPose.q).lengthSquared() >
-               sleep.angularVelocitySquared * square(kNoticeableShare * kDozeInterval);
+           (turn > kNoticeableShare * std::sqrt(sleep.angularVelocitySquared) * kDozeInterval &&
+            latestWay < kNearMiddle * turn);
 }
 
 void Body::publishResults(bool fellAsleep) {

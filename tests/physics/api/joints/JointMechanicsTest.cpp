@@ -62,6 +62,29 @@ TEST_F(JointTest, WhatTurnsAboutItsMiddleIsNotPutToSleepOnItsWay) {
     EXPECT_NEAR(turnFor10s(needle), 1, 0.03f);
 }
 
+TEST_F(JointTest, BrakedCarsOnAGentleSlopeFallAsleep) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    scene->setGravity({0, -kGravity, 0.01f * kGravity});
+    int asleep = 0;
+    for (float mass = 200; mass <= 2000; mass += 200) {
+        const PhVec3 middle(mass / 20, 0.9f, 0);
+        PhActor& hull = addBody(middle, PhBoxShapeDesc({1, 0.25f, 2}), {.mass = mass});
+        for (const PhVec3& corner :
+             {PhVec3(1.3f, -0.5f, 1.3f), {-1.3f, -0.5f, 1.3f}, {1.3f, -0.5f, -1.3f}, {-1.3f, -0.5f, -1.3f}}) {
+            PhRevoluteJointDesc axle;
+            axle.actor = {&addBody(middle + corner, PhSphereShapeDesc(0.4f), {.mass = 20}), &hull};
+            DynJointDescAnchorFromWorld(axle, middle + corner);
+            DynJointDescAxisFromWorld(axle, kAxisX);
+            axle.motor = {.velTarget = 0, .maxForce = 60};
+            axle.flags = PhRevoluteFlag::kMotor;
+            scene->createJoint(axle);
+        }
+        run(250);
+        asleep += hull.isSleeping();
+    }
+    EXPECT_EQ(asleep, 10);
+}
+
 TEST_F(HingeTest, StopsAtLimitsThatMayChangeWhileItRuns) {
     auto& hinge = create<PhRevoluteJoint>(desc);
     // The door's weight turns it backwards about z.
