@@ -624,11 +624,11 @@ TEST_F(HingeJointTest, ACarOnHingedWheelsTakesItsCargoAlongAndGivesItsSpeedToWha
     constexpr float kSpeed = 3;
     door.gameObject.DeactivateComponents();
     AddGround();
+    const Thing parkedCar = AddWagon(8, 4, {-1.4f, 1.4f});
     const Thing car = AddWagon(0, 4, {-1.4f, 1.4f});
     const Thing cargo[] = {Add<BoxCollider>("Loose", {0, 1.9f, -1}, Motion::kDynamic),
                            Add<BoxCollider>("Child", {0, 1.9f, 1}, Motion::kDynamic)};
     cargo[1].transform.SetParent(&car.transform);
-    const Thing parkedCar = AddWagon(8, 4, {-1.4f, 1.4f});
 
     // Who walks with a sword at his side does not drag the ground along, if that can roll.
     const Thing trolley = AddWagon(40, 14, {-5, 5});
