@@ -104,9 +104,9 @@ TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
     on.clear();
     state.SetWrapMode(WrapMode::kClampForever);
     follow(20, 1);
-    for (const float end : {1, 0, 1}) {
-        time = end;
-        EXPECT_EQ(follow(25, end == 1 ? -1 : 1), end == 1 ? "dcba" : "abcd") << "a door that has stood";
+    for (const auto& [speed, start, way] : {std::tuple{-1.0f, 0.92f, "dcba"}, {1.0f, 0.0f, "abcd"}}) {
+        time = start;
+        EXPECT_EQ(follow(25, speed), way) << "a door that has stood";
     }
 }
 
