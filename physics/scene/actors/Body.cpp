@@ -765,10 +765,12 @@ bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
 }
 
 // A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground. What turns
-// about a hinge near its middle, such as a stage or a needle, covers an angle instead, but so does a wheel that creeps.
+// about a hinge near its middle, such as a stage or a needle, covers an angle instead, but so does a wheel that creeps,
+// and a small one covers little ground by that.
 bool Body::isSwinging(float dt) {
     constexpr float kNoticeableShare = 0.1f;
     constexpr float kNearMiddle = 0.1f;
+    constexpr float kSmallestWheel = 0.01f;
     if (wakeCounter > kDozeInterval) dozeMiddle = step.comPose.p;
     if (wakeCounter > dt || wakeCounter == 0 || getNbInteractions(InteractionType::kJoint) == 0) return false;
     const float latestWay = distance(dozeMiddle, step.comPose.p);
@@ -776,7 +778,7 @@ bool Body::isSwinging(float dt) {
     const float turn = rotationBetween(dozeOrientation, step.comPose.q).length();
     return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval ||
            (turn > kNoticeableShare * std::sqrt(sleep.angularVelocitySquared) * kDozeInterval &&
-            latestWay < kNearMiddle * turn);
+            latestWay < (isTouchingBelow() ? kSmallestWheel : kNearMiddle) * turn);
 }
 
 void Body::publishResults(bool fellAsleep) {

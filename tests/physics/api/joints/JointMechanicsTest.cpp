@@ -67,12 +67,14 @@ TEST_F(JointTest, BrakedCarsOnAGentleSlopeFallAsleep) {
     scene->setGravity({0, -kGravity, 0.01f * kGravity});
     int asleep = 0;
     for (float mass = 200; mass <= 2000; mass += 200) {
-        const PhVec3 middle(mass / 20, 0.9f, 0);
-        PhActor& hull = addBody(middle, PhBoxShapeDesc({1, 0.25f, 2}), {.mass = mass});
-        for (const PhVec3& corner :
+        const float size = mass / 2000;  // Down to toys.
+        const PhVec3 middle(mass / 20, 0.9f * size, 0);
+        PhActor& hull = addBody(middle, PhBoxShapeDesc(PhVec3(1, 0.25f, 2) * size), {.mass = mass});
+        for (PhVec3 corner :
              {PhVec3(1.3f, -0.5f, 1.3f), {-1.3f, -0.5f, 1.3f}, {1.3f, -0.5f, -1.3f}, {-1.3f, -0.5f, -1.3f}}) {
+            corner *= size;
             PhRevoluteJointDesc axle;
-            axle.actor = {&addBody(middle + corner, PhSphereShapeDesc(0.4f), {.mass = 20}), &hull};
+            axle.actor = {&addBody(middle + corner, PhSphereShapeDesc(0.4f * size), {.mass = 20}), &hull};
             DynJointDescAnchorFromWorld(axle, middle + corner);
             DynJointDescAxisFromWorld(axle, kAxisX);
             axle.motor = {.velTarget = 0, .maxForce = 60};
