@@ -106,7 +106,7 @@ void AnimationState::Jump(float time) {
 
 void AnimationState::Follow(float time, double moment) {
     const auto [start, end] = m_ClipRange;
-    const bool wasHeld = m_FollowedTime < start || m_FollowedTime > end;
+    const bool wasHeld = m_FollowedTime < GetBeginning(m_ClipRange) || m_FollowedTime > end;
     if (m_WrapMode == WrapMode::kClampForever && wasHeld && time > start && time < end) {
         // A door goes back from where it stood, however long it did.
         m_HeardUntil = m_FollowedTime = m_FollowedTime < start ? start : end;

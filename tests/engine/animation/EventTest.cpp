@@ -108,6 +108,13 @@ TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
         time = start;
         EXPECT_EQ(follow(25, speed), way) << "a door that has stood";
     }
+
+    AnimationClip& clip = *state.GetClip();
+    clip.m_PositionCurves.clear();
+    clip.m_Events.erase(clip.m_Events.begin(), clip.m_Events.begin() + 2);
+    clip.AwakeAfterLoad(AwakeMode::kCreated);
+    time = -0.01f;
+    EXPECT_EQ(follow(25, 1), "cd") << "a clip whose first key comes late";
 }
 
 TEST_F(Events, AHandlerThatSetsTheTimeEndsTheStepThere) {
