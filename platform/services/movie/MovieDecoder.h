@@ -14,7 +14,7 @@ public:
     struct Progress {
         bool isReady = false;     ///< It may start to play: there is sound, too, unless it has none or that comes late.
         double decodedUntil = 0;  ///< In seconds.
-        bool hasEnded = false;
+        bool hasEnded = false;    ///< Nothing more is decoded, but some of it may not have been taken yet.
         std::string error;
     };
 

@@ -79,6 +79,9 @@ int OpenAsRequestsDo(AVFormatContext* file, AVIOContext** stream, const char* ur
         av_dict_set(options, "ca_file", trusted.c_str(), 0);
     // Left to itself, libav takes the proxy for http.
     if (std::string_view(url).starts_with("https:")) av_dict_set(options, "http_proxy", GetSecureProxy().c_str(), 0);
+    // While a movie is paused, its server may hang up. It is asked once, without delay, for the rest.
+    av_dict_set(options, "reconnect", "1", 0);
+    av_dict_set(options, "reconnect_delay_max", "0", 0);
     const int result = reinterpret_cast<decltype(file->io_open)>(file->opaque)(file, stream, url, flags, options);
     av_dict_free(&ownOptions);
     return result;

@@ -310,6 +310,21 @@ TEST_F(MovieTest, AMovieWaitsForItsServer) {
     PlayToEnd();
 }
 
+TEST_F(MovieTest, AMovieGoesOnAfterItsServerHasHungUp) {
+    const TestServer server([&](TestServer::Client& client) {
+        const std::string request = client.ReadRequest();
+        const size_t start = std::stoul(request.substr(request.find("bytes=") + 6));
+        const size_t size = m_Bytes.size();
+        client.Write(
+            Format("HTTP/1.1 206 Partial Content\r\nContent-Range: bytes %zu-%zu/%zu\r\n", start, size - 1, size) +
+            Format("Content-Length: %zu\r\n\r\n", size - start) + m_Bytes.substr(start, start == 0 ? size / 2 : size));
+    });
+    MovieDecoder decoder(server.GetURL());
+    ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.GetProgress().hasEnded; }));
+    EXPECT_EQ(decoder.GetProgress().error, "");
+    EXPECT_NEAR(decoder.GetProgress().decodedUntil, 2, 0.01);
+}
+
 TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
     std::atomic<bool> wasAsked = false;
     const TestServer server([&](TestServer::Client& client) { client.ReadRequest(), wasAsked = true, client.Stall(); });
