@@ -81,7 +81,7 @@ void AnimationState::SetEnabled(bool enabled) {
     m_IsEnabled = enabled;
     if (enabled) return;
     m_FollowedMoment = kInfinity;
-    m_HeardUntil = GetBeginning(m_ClipRange);
+    m_HeardUntil = m_FollowedTime = GetBeginning(m_ClipRange);
     m_LastWay = 0;
 }
 

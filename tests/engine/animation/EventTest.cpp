@@ -108,6 +108,12 @@ TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
         time = start;
         EXPECT_EQ(follow(25, speed), way) << "a door that has stood";
     }
+    // A hero falls, gets up, and falls again.
+    state.SetSpeed(0);
+    for (const bool isEnabled : {false, true}) state.SetEnabled(isEnabled);
+    Run(1, 0);
+    time = 0;
+    EXPECT_EQ(follow(25, 1), "abcd") << "held its end until another clip played";
 
     AnimationClip& clip = *state.GetClip();
     clip.m_PositionCurves.clear();
