@@ -60,10 +60,15 @@ void NetworkManager::BeginServerSession() {
     if (!m_Settings.proxyEnabled) BroadcastNetworkMessage(messages::kOnServerInitialized, kServerPlayerID);
 }
 
+bool NetworkManager::TellOfEnd(uint8_t why) {
+    m_Session.isEnding = true;
+    BroadcastNetworkMessage(messages::kOnDisconnectedFromServer, why);
+    return std::exchange(m_Session.isEnding, false);
+}
+
 void NetworkManager::CloseSession(net::TimeMS timeout, bool resetSecurity) {
-    if (m_Session.role != NetworkRole::kNone && !std::exchange(m_Session.isEnding, true)) {
-        BroadcastNetworkMessage(messages::kOnDisconnectedFromServer, net::ID_DISCONNECT_NOTICE);
-    }
+    const bool isNews = m_Session.role != NetworkRole::kNone && !m_Session.isEnding;
+    if (isNews && !TellOfEnd(net::ID_DISCONNECT_NOTICE)) return;
     if (MasterServerInterface* master = FindMasterServerInterface()) {
         master->UnregisterHost();
         master->ShutdownQueryPeer();

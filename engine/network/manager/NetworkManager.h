@@ -235,6 +235,8 @@ private:
     };
 
     Route GetRoute(const PlayerRecord& player) const;
+    /// False if a script has thereupon closed the session, and may have begun the next one.
+    bool TellOfEnd(uint8_t why);
 
     // NetworkManagerPackets.cpp. Each answers false for a message that is unknown, or not that sender's to send.
     bool MayReceive() const;

@@ -109,10 +109,7 @@ void NetworkManager::OnJoinAccept(const SystemAddress& sender, BitStream& fields
 }
 
 void NetworkManager::OnServerDisconnected(uint8_t id) {
-    m_Session.isEnding = true;
-    BroadcastNetworkMessage(messages::kOnDisconnectedFromServer, id);
-    // A script may have closed the session, and begun the next one.
-    if (!std::exchange(m_Session.isEnding, false)) return;
+    if (!TellOfEnd(id)) return;
     m_Session.role = NetworkRole::kNone;
     m_Session.players.clear();
     m_Session.levelStates = {};

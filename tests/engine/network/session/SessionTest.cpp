@@ -233,19 +233,23 @@ TEST_F(Session, OnlyTheEndOfTheServersConnectionEndsAClientsSession) {
     EXPECT_EQ(manager.GetViewIDOwner(NetworkViewID::Allocated(50)), 1);
 }
 
-TEST_F(Session, WhoHearsThatTheServerHasGoneMayHostTheNextOneAtOnce) {
+TEST_F(Session, WhoHearsThatItIsOverMayHostTheNextOneAtOnce) {
     mono_add_internal_call("Heir::TakeOver", reinterpret_cast<const void*>(+[] {
                                GetNetworkManager().CloseSession(0, true);
                                StartServer();
                            }));
     engine.AddScript("Heir", board.GetGameObject());
-    JoinServer()->Stop(100);
-    Run();
-    EXPECT_EQ(TakeJournal(), (Lines{"OnDisconnectedFromServer 19", "OnServerInitialized 0"}));
+    Remote& server = JoinServer();
+    for (const bool isServerGone : {true, false}) {
+        isServerGone ? server->Stop(100) : manager.CloseSession(0, true);
+        Run();
+        EXPECT_EQ(TakeJournal(), (Lines{"OnDisconnectedFromServer 19", "OnServerInitialized 0"}));
 
-    address = manager.GetOwnAddress();
-    AddClient();
-    EXPECT_EQ(manager.GetPlayerCount(), 1);
+        address = manager.GetOwnAddress();
+        AddClient();
+        EXPECT_EQ(manager.GetPlayerCount(), 1);
+        TakeJournal();
+    }
 }
 
 TEST_F(Session, QuittingSaysGoodbyeAndForgetsEverything) {
