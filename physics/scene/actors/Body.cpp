@@ -518,6 +518,12 @@ bool Body::isStretched() const {
     });
 }
 
+bool Body::isDriven() const {
+    return std::ranges::any_of(getInteractions(), [](const FwInteraction* interaction) {
+        return interaction->getType() == InteractionType::kJoint && jointOf(*interaction).isDriving();
+    });
+}
+
 bool Body::isDrawnAcross(const PhVec3& direction) const {
     constexpr float kLeastSpeed = 0.01f;
     const auto moves = [&](const Body& body) {
@@ -765,20 +771,17 @@ bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
 }
 
 // A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground. What turns
-// about a hinge near its middle, such as a stage or a needle, covers an angle instead, but so does a wheel that creeps,
-// and a small one covers little ground by that.
+// about a hinge near its middle, such as a stage or a needle, covers an angle instead. But so do the wheels of a braked
+// car, which creep.
 bool Body::isSwinging(float dt) {
     constexpr float kNoticeableShare = 0.1f;
-    constexpr float kNearMiddle = 0.1f;
-    constexpr float kSmallestWheel = 0.01f;
     if (wakeCounter > kDozeInterval) dozeMiddle = step.comPose.p;
     if (wakeCounter > dt || wakeCounter == 0 || getNbInteractions(InteractionType::kJoint) == 0) return false;
-    const float latestWay = distance(dozeMiddle, step.comPose.p);
-    const float way = distance(dozePosition, dozeMiddle) + latestWay;
+    const float way = distance(dozePosition, dozeMiddle) + distance(dozeMiddle, step.comPose.p);
     const float turn = rotationBetween(dozeOrientation, step.comPose.q).length();
     return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval ||
            (turn > kNoticeableShare * std::sqrt(sleep.angularVelocitySquared) * kDozeInterval &&
-            latestWay < (isTouchingBelow() ? kSmallestWheel : kNearMiddle) * turn);
+            (isDriven() || !isTouchingBelow()));
 }
 
 void Body::publishResults(bool fellAsleep) {

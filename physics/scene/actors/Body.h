@@ -292,6 +292,7 @@ private:
     /// Whether a joint on it has come apart by a good part of its size.
     bool isStretched() const;
     bool isTouching() const;
+    bool isDriven() const;         ///< By the motor of a joint.
     bool isTouchingBelow() const;  ///< The load on a platform does not hold it up.
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);

@@ -77,6 +77,9 @@ public:
     bool checkBreak();
     float getBreakingImpulse() const { return breakingImpulse; }
 
+    /// Whether a motor turns its bodies, and does not only brake.
+    virtual bool isDriving() const { return false; }
+
     /// Moves one of its two bodies until the joint is no further out than its projection settings allow.
     virtual void project(Body&) const {}
     virtual void visualize(DebugGeometryBuffer&) const {}

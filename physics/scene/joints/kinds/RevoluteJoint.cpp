@@ -133,6 +133,10 @@ void RevoluteJoint::updateSpring() {
     setRow(kDriveRow, row);
 }
 
+bool RevoluteJoint::isDriving() const {
+    return hasMotor(settings) && settings.motor.velTarget != 0;
+}
+
 void RevoluteJoint::project(Body& body) const {
     const int side = getBodies()[0] == &body ? 0 : 1;
     const JointFrame own = getWorldFrame(side);

@@ -12,6 +12,7 @@ public:
     /// From -pi to pi; 0 where the two normals meet.
     float getAngle(PoseView view = PoseView::kPublished) const;
 
+    bool isDriving() const override;
     void project(Body& body) const override;
 
 private:

@@ -42,8 +42,10 @@ TEST_F(JointTest, WhatSwingsIsNeverPutToSleepOutOfPlumb) {
 
 TEST_F(JointTest, WhatTurnsAboutItsMiddleIsNotPutToSleepOnItsWay) {
     constexpr float kSeconds = 10;
-    const auto turnFor10s = [&](PhRevoluteJointDesc desc) {
-        desc.actor[0] = &addBody(kPivot, kUnitBall);
+    const auto turnFor10s = [&](PhRevoluteJointDesc desc, const PhVec3& middle = kPivot, float aside = 0) {
+        desc.actor[0] = &addBody(middle + kAxisX * aside, kUnitBall);
+        DynJointDescAnchorFromWorld(desc, middle);
+        DynJointDescAxisFromWorld(desc, kAxisY);
         auto& hinge = *scene->createJoint(desc)->as<PhRevoluteJoint>();
         run(static_cast<int>(kSeconds / kDt));
         const float angle = hinge.getAngle();
@@ -55,6 +57,8 @@ TEST_F(JointTest, WhatTurnsAboutItsMiddleIsNotPutToSleepOnItsWay) {
         desc.motor = {.velTarget = speed, .maxForce = 10};
         desc.flags = PhRevoluteFlag::kMotor;
         EXPECT_NEAR(turnFor10s(desc), speed * kSeconds, 0.01f);
+        EXPECT_NEAR(turnFor10s(desc, kPivot, 0.3f), speed * kSeconds, 0.01f);
+        EXPECT_NEAR(turnFor10s(desc, kAxisY * kRestHeight, 0.05f), speed * kSeconds, 0.01f) << "on the ground";
     }
     PhRevoluteJointDesc needle;
     needle.spring = {.spring = 10, .damper = 10, .targetValue = 1};
