@@ -84,6 +84,8 @@ int OpenAsRequestsDo(AVFormatContext* file, AVIOContext** stream, const char* ur
     av_dict_set(options, "reconnect_delay_max", "0", 0);
     const int result = reinterpret_cast<decltype(file->io_open)>(file->opaque)(file, stream, url, flags, options);
     av_dict_free(&ownOptions);
+    // Some servers offer parts of a file without saying how large it is. libav would ask for thousands past its end.
+    if (result >= 0 && avio_size(*stream) < 0) (*stream)->seekable = 0;
     return result;
 }
 

@@ -226,6 +226,14 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     EXPECT_TRUE(play(m_Folder.Write("list.m3u8", makeList())));
     EXPECT_EQ(toldTerse, "") << "a list on the disk may not reach out to the web";
     EXPECT_TRUE(play(terse.GetURL("/cut")));
+    WriteTestMovie(m_Folder / "clip.mov");
+    std::string film;
+    ReadStringFromFile(film, m_Folder / "clip.mov");
+    const TestServer generous([&](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Write("HTTP/1.1 200 OK\r\nAccept-Ranges: bytes\r\nConnection: close\r\n\r\n" + film);
+    });
+    EXPECT_FALSE(play(generous.GetURL())) << "it offers parts of something without an end";
     const TestServer failing([&](TestServer::Client& client) {
         client.ReadRequest();
         std::string sound = MakeWav(Signal(kTestSampleRate));

@@ -74,7 +74,11 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     audio->codecpar->sample_rate = kSampleRate;
     av_channel_layout_default(&audio->codecpar->ch_layout, 1);
     ASSERT_GE(avio_open(&file->pb, path.c_str(), AVIO_FLAG_WRITE), 0);
-    ASSERT_GE(avformat_write_header(file, nullptr), 0);
+    // With its index first, a MOV plays while it arrives.
+    AVDictionary* order = nullptr;
+    av_dict_set(&order, "movflags", "faststart", 0);
+    ASSERT_GE(avformat_write_header(file, &order), 0);
+    av_dict_free(&order);
 
     AVPacket* packet = av_packet_alloc();
     const auto getStart = [&](int frame) {
