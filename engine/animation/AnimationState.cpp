@@ -106,10 +106,12 @@ void AnimationState::Jump(float time) {
 
 void AnimationState::Follow(float time, double moment) {
     const auto [start, end] = m_ClipRange;
-    const bool wasHeld = m_FollowedTime < GetBeginning(m_ClipRange) || m_FollowedTime > end;
+    const float beginning = GetBeginning(m_ClipRange);
+    const bool wasHeld = m_FollowedTime < beginning || m_FollowedTime > end;
     if (m_WrapMode == WrapMode::kClampForever && wasHeld && time > start && time < end) {
-        // A door goes back from where it stood, however long it did.
-        m_HeardUntil = m_FollowedTime = m_FollowedTime < start ? start : end;
+        // A door goes back from where it stood, however long it did. A call may have set it off here already.
+        m_FollowedTime = std::clamp(m_FollowedTime, beginning, end);
+        m_HeardUntil = std::clamp<double>(m_HeardUntil, beginning, end);
         m_LastWay = 0;
     }
     const float way = time - std::exchange(m_FollowedTime, time);
@@ -120,7 +122,7 @@ void AnimationState::Follow(float time, double moment) {
     const bool mayBeNew = m_Speed >= 0 && way < 0 && begun >= 0 && begun < seconds;
     if (!mayBeNew && std::abs(way) < kHighestSpeed * seconds) SetSpeed(static_cast<float>(way / seconds));
     if (mayBeNew) {
-        SetTime(GetBeginning(m_ClipRange));
+        SetTime(beginning);
         m_HeardUntil = m_Time;
     }
     Correct(time);

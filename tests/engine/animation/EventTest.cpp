@@ -108,6 +108,10 @@ TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
         time = start;
         EXPECT_EQ(follow(25, speed), way) << "a door that has stood";
     }
+    state.SetSpeed(-1);
+    const std::string first = Run(3, 0.07 / 3);
+    time = 1;
+    EXPECT_EQ(first + follow(25, -1), "dcba") << "closed by a call before the state came";
     // A hero falls, gets up, and falls again.
     state.SetSpeed(0);
     for (const bool isEnabled : {false, true}) state.SetEnabled(isEnabled);
