@@ -124,10 +124,14 @@ public:
     NetworkView* FindView(const NetworkViewID& id);
     /// Also one that is disabled or inactive, but not a prefab's.
     NetworkView* FindAnyView(const NetworkViewID& id);
+    /// The same, also by an ID that it had before: who names it may not have heard yet that it has changed hands.
+    NetworkView* FindNamedView(const NetworkViewID& id);
 
     ViewIDAllocator& GetViewIDAllocator() { return m_ViewIDAllocator; }
     int GetViewIDOwner(const NetworkViewID& id) const { return m_ViewIDAllocator.FindOwner(id); }
     bool IsViewIDMine(const NetworkViewID& id) const;
+    /// A view has been given its first ID, or another one, as when its object is handed to another player.
+    void OnViewIDChange(const NetworkViewID& former, const NetworkViewID& id);
     NetworkViewID NextSceneViewID() const;
     /// `id` if it is a scene ID that no other enabled view has, else a new one.
     NetworkViewID ValidateSceneViewID(const NetworkView& view, const NetworkViewID& id);
@@ -147,8 +151,6 @@ public:
                         net::TimeMS timeStamp, const SystemAddress& sender, const BitStream& payload);
     void AddToRPCBuffer(std::string_view name, int playerID, const NetworkViewID& viewID, int group,
                         const BitStream& payload);
-    /// A view has been given another ID on this server, as when its object is handed to another player.
-    void RenameInRPCBuffer(const NetworkViewID& former, const NetworkViewID& id);
     /// Takes calls out of the server's buffer; a client asks it to. `kNoPlayer` and the zero ID match any.
     void RemoveRPCs(int playerID, const NetworkViewID& viewID, uint32_t groupMask);
     /// For a server that is about to destroy the view's object: takes what made it, and the calls to it, out of the
@@ -210,7 +212,8 @@ private:
         bool receivePackets = true;
         uint32_t sendGroupMask = 0;
         uint32_t levelPrefix = 0;
-        double lastStateSendTime = -1;  ///< As planned.
+        std::map<NetworkViewID, NetworkViewID> newerViewIDs;  ///< Of views that have changed hands, by each former one.
+        double lastStateSendTime = -1;                        ///< As planned.
         double lastFrameTime = 0;
 
         // A server's.

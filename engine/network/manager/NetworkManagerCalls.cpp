@@ -71,14 +71,6 @@ void NetworkManager::AddToRPCBuffer(std::string_view name, int playerID, const N
     NetLogInfo("Added RPC '%s' to buffer.", name);
 }
 
-void NetworkManager::RenameInRPCBuffer(const NetworkViewID& former, const NetworkViewID& id) {
-    // What is sent stays as it is: whoever joins is told of the new ID after that, just as the others were.
-    for (BufferedRPC& call : m_Session.rpcBuffer) {
-        if (call.viewID == former) call.viewID = id;
-        std::ranges::replace(call.madeViews, former, id);
-    }
-}
-
 void NetworkManager::SendRPCBuffer(const PlayerRecord& player) {
     const net::TimeMS now = net::GetTimeMS();
     for (const BufferedRPC& call : m_Session.rpcBuffer) {
@@ -219,8 +211,9 @@ void NetworkManager::OnDestroy(const net::RpcCallContext& call) {
     }
 
     NetLogFull("Network destroying view ID '%s'", id);
-    BufferDestruction(id);
-    if (const NetworkView* view = FindAnyView(id)) {
+    const NetworkView* view = FindNamedView(id);
+    BufferDestruction(view ? view->GetViewID() : id);
+    if (view) {
         DestroyObjectDelayed(view->GetGameObject());
     } else {
         NetLogError("Couldn't perform remote Network.Destroy because the network view '%s' could not be located.", id);

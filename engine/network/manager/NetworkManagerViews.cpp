@@ -51,10 +51,32 @@ NetworkView* NetworkManager::FindAnyView(const NetworkViewID& id) {
     return nullptr;
 }
 
+NetworkView* NetworkManager::FindNamedView(const NetworkViewID& id) {
+    if (NetworkView* view = FindAnyView(id)) return view;
+    const auto found = m_Session.newerViewIDs.find(id);
+    return found != m_Session.newerViewIDs.end() ? FindAnyView(found->second) : nullptr;
+}
+
 // IDs.
 
 bool NetworkManager::IsViewIDMine(const NetworkViewID& id) const {
     return m_Session.ownPlayerID != kNoPlayer && GetViewIDOwner(id) == m_Session.ownPlayerID;
+}
+
+void NetworkManager::OnViewIDChange(const NetworkViewID& former, const NetworkViewID& id) {
+    std::map<NetworkViewID, NetworkViewID>& newer = m_Session.newerViewIDs;
+    newer.erase(id);
+    if (former == NetworkViewID() || former == id) return;
+    for (auto& [known, latest] : newer) {
+        if (latest == former) latest = id;
+    }
+    if (id != NetworkViewID()) newer[former] = id;
+
+    // What is sent stays as it is: whoever joins is told of the new ID after that, just as the others were.
+    for (BufferedRPC& call : m_Session.rpcBuffer) {
+        if (call.viewID == former) call.viewID = id;
+        std::ranges::replace(call.madeViews, former, id);
+    }
 }
 
 NetworkViewID NetworkManager::NextSceneViewID() const {
@@ -159,7 +181,10 @@ void NetworkManager::CatchUpLoadedViews() {
     const SystemAddress server = m_Session.serverAddress;
     CarriersFirst views;
     for (const PPtr<NetworkView> reference : std::exchange(m_Views.loaded, {})) {
-        if (const NetworkView* view = reference.GetIfLoaded()) views.emplace(CountParents(*view), view);
+        const NetworkView* view = reference.GetIfLoaded();
+        if (!view) continue;
+        views.emplace(CountParents(*view), view);
+        m_Session.newerViewIDs.erase(view->GetViewID());
     }
     for (const auto& [parents, reference] : views) {
         NetworkView* view = reference.GetIfLoaded();

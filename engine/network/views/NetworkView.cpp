@@ -81,7 +81,7 @@ void NetworkView::SetViewID(const NetworkViewID& id) {
     // Another owner may have moved it since this peer last did.
     m_InitialStateSent = {};
     m_HadSceneID |= m_ViewID.IsSceneID();
-    if (m_ViewID != NetworkViewID()) manager.RenameInRPCBuffer(m_ViewID, id);
+    manager.OnViewIDChange(m_ViewID, id);
     m_ViewID = id;
     if (IsAddedToManager()) AddToManager();
 }

@@ -196,7 +196,7 @@ void NetworkView::ReceiveRPC(const net::RpcCallContext& call) {
     NetworkManager& manager = GetNetworkManager();
     if (header.forwardTo && *header.forwardTo != manager.GetOwnPlayerID()) return Forward(call, header, payload);
 
-    NetworkView* view = manager.FindAnyView(header.viewID);
+    NetworkView* view = manager.FindNamedView(header.viewID);
     if (!view) {
         return NetLogError("Could't invoke RPC function '%s' because the networkView '%s' doesn't exist", name,
                            header.viewID);
@@ -205,13 +205,14 @@ void NetworkView::ReceiveRPC(const net::RpcCallContext& call) {
         return NetLogInfo("RPC %s is ignored since the group of the network view is disabled.", name);
     }
 
-    manager.RelayAndBuffer(name, header.mode, header.viewID, view->m_Group, call.timeStamp, call.caller, payload);
+    const NetworkViewID id = view->m_ViewID;
+    manager.RelayAndBuffer(name, header.mode, id, view->m_Group, call.timeStamp, call.caller, payload);
     if (!view->IsAddedToManager()) {
         return NetLogInfo("RPC %s is not run since the network view is disabled or inactive.", name);
     }
     GetPhysicsManager().SetRunsCall(true);
-    InvokeRPCOnScripts(*view->GetGameObject(), name, payload,
-                       manager.DescribeMessage(call.timeStamp, call.caller, header.viewID), view->GetInstanceID());
+    InvokeRPCOnScripts(*view->GetGameObject(), name, payload, manager.DescribeMessage(call.timeStamp, call.caller, id),
+                       view->GetInstanceID());
     GetPhysicsManager().SetRunsCall(false);
 }
 

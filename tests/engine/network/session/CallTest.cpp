@@ -324,6 +324,25 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasHandedOverAndThenDestroyed) {
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC}) << "of the level's board";
 }
 
+TEST_F(Calls, ReachWhatHasJustChangedHands) {
+    board.SetViewID(ID::Allocated(70));
+    board.SetViewID(ID::Allocated(71));
+    caller.CallRPC("Number", CallTo(kBoard, 6).Int(1));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"number 1"});
+    EXPECT_EQ(other.TakeCallNames(), Lines{"Number"});
+
+    // That ID has since been another one's.
+    DestroyObjectWithChecks(AddView(ID::Allocated(70)).GetGameObject());
+    caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(70)));
+    Run();
+    EXPECT_NE(GameObject::Find("Board"), nullptr);
+    caller.CallRPC(kDestroyRPC, Fields().View(kBoard));
+    Run();
+    EXPECT_EQ(GameObject::Find("Board"), nullptr);
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
+}
+
 TEST_F(Prefabs, WhatWasMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
     AddView({}, "Flag", board.FindComponent<Transform>());
     caller.CallRPC(kInstantiateRPC, MakeInstantiation({}, 8, {}));
