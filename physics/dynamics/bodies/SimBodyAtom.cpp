@@ -7,6 +7,7 @@
 #include "physics/dynamics/constraints/SimConstraintBase.h"
 #include "physics/foundation/VectorCode.h"
 #include "physics/foundation/math/Repeatable.h"
+#include "physics/foundation/math/RotationVector.h"
 
 namespace ph {
 namespace {
@@ -221,6 +222,12 @@ void SimBodyAtom::endDrive(const DynVelocity& motion, float dt, LowBitMap& chang
     // How fast it goes is for the script to say. But the door of a car may swing.
     velocity.linear += ahead * (hold == DynHold::kDriven ? lost : tow.lostSpeed);
     integrate({motion.linear - linear, motion.angular - angular}, dt, changedVolumes);
+}
+
+bool SimBodyAtom::wasJustPutFarther() const {
+    constexpr float kLeastWay = 1e-3f;  // In metres and in radians.
+    return wasJustPut() && std::max(putShift.lengthSquared(), rotationBetween(formerPose.q, pose.q).lengthSquared()) >
+                               square(kLeastWay);
 }
 
 bool SimBodyAtom::wasPutAlongWith(const SimBodyAtom& other) const {

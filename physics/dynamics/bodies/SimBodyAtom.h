@@ -91,8 +91,10 @@ public:
     bool isOfOneVehicleWith(const SimBodyAtom& other) const {
         return isTowedBy(other) || other.isTowedBy(*this) || (island.tower && other.isTowedBy(*island.tower));
     }
-    /// These two are for what follows in that step.
+    /// These are for what follows in that step.
     bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
+    /// The same for what a script moves on. Who keeps a body in the plane of a flat game hardly moves it.
+    bool wasJustPutFarther() const;
     /// Whether the other has been put elsewhere since this one was, if that ever was.
     bool wasPutBefore(const SimBodyAtom& other) const { return putStamp < other.putStamp; }
     /// Whether the other was put elsewhere together with this one, as if they were one body.

@@ -20,7 +20,7 @@ struct Push {
 
 /// How little it heeds impulses: what a script puts farther still yields to what has no mass.
 int getFirmness(const SimSolverSide& side) {
-    return !side.body->isMovable ? 2 : side.atom->wasJustPut() ? 1 : 0;
+    return !side.body->isMovable ? 2 : side.atom->wasJustPutFarther() ? 1 : 0;
 }
 
 /// Positive if the first pushes the other. Of two cars that scripts put farther it is the heavier.

@@ -509,6 +509,20 @@ TEST_F(HingeJointTest, ScalesThatHaveComeToRestTiltWhenAPanIsFilled) {
     EXPECT_LT(pans[0].transform.GetPosition().y, 18.8f);
 }
 
+TEST_F(HingeJointTest, AHammerStrikesAsHardAsItWeighsWhileTheScriptOfAFlatGameKeepsItInItsPlane) {
+    const Thing hammer = Add("Hammer", {-3, 3, 0}, Motion::kDynamic);
+    hammer.body->SetMass(20);
+    AddHinge(hammer).SetAnchor({3, 0, 0});
+    const Thing crate = Add<BoxCollider>("Crate", {}, Motion::kDynamic);
+    crate.body->SetUseGravity(false);
+    door.gameObject.DeactivateComponents();
+    engine.steps.fixedStep = [&] {
+        hammer.transform.SetLocalEulerAngles({0, 0, hammer.transform.GetLocalEulerAngles().z});
+    };
+    engine.RunFrames(60, 0.02);
+    EXPECT_GT(crate.body->GetVelocity().x, 6);
+}
+
 TEST_F(HingeJointTest, ALampSwingsOnAShipThatRocksAndHeaves) {
     const Thing ship = Add("Ship", {0, 6, 0}, Motion::kKinematic);
     const Thing lamp = Add<BoxCollider>("Lamp", {0, -1, 0}, Motion::kDynamic, &ship.transform);
