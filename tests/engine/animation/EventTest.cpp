@@ -106,7 +106,9 @@ TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
     follow(20, 1);
     for (const auto& [speed, start, way] : {std::tuple{-1.0f, 0.92f, "dcba"}, {1.0f, 0.0f, "abcd"}}) {
         time = start;
-        EXPECT_EQ(follow(25, speed), way) << "a door that has stood";
+        const std::string first = follow(1, speed);
+        EXPECT_GT(state.GetSpeed() * speed, 0);
+        EXPECT_EQ(first + follow(24, speed), way) << "a door that has stood";
     }
     state.SetSpeed(-1);
     const std::string first = Run(3, 0.07 / 3);
