@@ -6,6 +6,7 @@
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/impl/Refusals.h"
 #include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/shapes/ApiShape.h"
 #include "physics/api/shapes/PhShape.h"
 #include "physics/controller/impl/CharacterControllerManager.h"
 
@@ -18,6 +19,10 @@ constexpr float kActorScale = 0.8f;
 /// So far into its skin the actor of a character that is adrift reaches. With more it would press on cargo itself; with
 /// less, each ball would push the character along.
 constexpr float kActorMargin = 0.6f;
+
+/// So far into its skin it reaches for triggers. It is to notice what lies flat on the ground, but not the storey
+/// below.
+constexpr float kTriggerMargin = 0.9f;
 
 double smoothUpCoordinate(double value, double previous, double share) {
     return (1 - share) * previous + share * value;
@@ -52,6 +57,7 @@ void Controller::createActor(PhShapeDesc& shape, const PhMat33& orientation) {
                                .shapes = {&shape}});
     if (actor) observableOf(*actor).addObserver(*this);
     actorGoal = volume.position.toFloat();
+    showTriggersWholeSize();
 }
 
 Controller::~Controller() {
@@ -172,13 +178,29 @@ void Controller::setCollision(bool enabled) {
 }
 
 void Controller::setAdrift(bool value) {
-    if (std::exchange(isAdrift, value) != value) resizeActor();
+    if (std::exchange(isAdrift, value) == value) return;
+    resizeActor();
+    showTriggersWholeSize();
+}
+
+void Controller::showTriggersWholeSize() {
+    if (PhShape* shape = getOwnShape())
+        ApiShape::of(*shape).setTriggerSize(
+            {.scale = 1 / getActorScale(), .margin = kTriggerMargin * rules.skinWidth - getActorMargin()});
+}
+
+float Controller::getActorScale() const {
+    return isAdrift ? 1 : kActorScale;
+}
+
+float Controller::getActorMargin() const {
+    return isAdrift ? kActorMargin * rules.skinWidth : 0;
 }
 
 SweptVolume Controller::getActorSize() const {
     SweptVolume size = wantedSize;
-    const float scale = isAdrift ? 1 : kActorScale;
-    const float margin = isAdrift ? kActorMargin * rules.skinWidth : 0;
+    const float scale = getActorScale();
+    const float margin = getActorMargin();
     size.extents = size.extents * scale + PhVec3(margin);
     size.radius = size.radius * scale + margin;
     size.height *= scale;

@@ -41,7 +41,8 @@ protected:
 
     void createActor(PhShapeDesc& shape, const PhMat33& orientation);
     virtual void resizeActor() = 0;
-    /// Mostly it is smaller than the volume, so that it does not rub on what the character stands against.
+    /// Mostly it is smaller than the volume, so that it does not rub on what the character stands against. Triggers
+    /// meet the whole character all the same.
     SweptVolume getActorSize() const;
     /// The first shape of the actor; null without one, and if the user has put one of another kind in its place.
     PhShape* getOwnShape() const;
@@ -68,6 +69,9 @@ private:
 
     bool ignoresPairWith(const PhShape& shape) const;
     bool isStoppedBy(const Controller& other) const;
+    float getActorScale() const;
+    float getActorMargin() const;
+    void showTriggersWholeSize();
     void arriveAt(const PhVec3d& position, float sharpness);
     /// During a step it is refused, and the next move or publication makes up for it.
     void moveActor();

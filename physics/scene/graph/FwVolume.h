@@ -7,7 +7,8 @@ namespace ph {
 /// Of two volumes that meet, the one of the higher kind decides what that means.
 enum class VolumeKind : uint8_t {
     kShape = 0,
-    kRawBounds = 2,  ///< A box that only wants to know what is near it.
+    kTriggerBounds = 1,  ///< The box of a shape for triggers.
+    kRawBounds = 2,      ///< A box that only wants to know what is near it.
     kMeshPage = 3,
 };
 

@@ -82,10 +82,6 @@ void TriangleMeshShape::onEnterBroadPhase() {
         pages.createPageInstances(mesh->pages, getGeometryHandle());
 }
 
-void TriangleMeshShape::onTriggerChanged() {
-    if (!pages.empty()) getScene().getBroadPhase().reregisterShape(*this);
-}
-
 uint16_t TriangleMeshShape::getFeatureMaterial(uint32_t feature) const {
     const uint16_t own = mesh->getTriangleMaterial(feature);
     return own != TriangleMesh::kNoMaterial ? own : getMaterial();

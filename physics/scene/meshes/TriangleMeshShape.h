@@ -53,7 +53,6 @@ private:
     void onEnterBroadPhase() override;
     void onLeaveBroadPhase() override { pages.releasePageInstances(); }
     void onLocalPoseChanged() override { pages.followShape(); }
-    void onTriggerChanged() override;
 
     PhTriangle getPlacedTriangle(uint32_t feature, const PhMat34& pose) const;
     void warnOfMissingPages() const;

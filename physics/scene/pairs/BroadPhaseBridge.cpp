@@ -62,14 +62,13 @@ bool BroadPhaseBridge::registerShape(Shape& shape) {
     const bool isStaticSolid = shape.getBody() == nullptr && !shape.isTrigger();
     const uint32_t group = isStaticSolid ? kStaticShapeGroup : groupOf(shape.getActor());
     shape.onEnterBroadPhase();
+    if (shape.triggerVolume) shape.triggerVolume->enterBroadPhase();
     shape.hasExplicitBounds = shape.needsExplicitBounds() || sweptMotionOf(shape) != nullptr;
-    if (!shape.hasExplicitBounds) {
-        return createVolume(shape,
-                            {.kind = DynVolumeKind::kBodyShape, .group = group, .bodyShape = shape.getBodyShape()});
-    }
-    if (!createVolume(shape, group, shape.getWorldBounds())) return false;
+    const DynVolumeDesc follower{.kind = DynVolumeKind::kBodyShape, .group = group, .bodyShape = shape.getBodyShape()};
+    const bool isMade =
+        shape.hasExplicitBounds ? createVolume(shape, group, shape.getWorldBounds()) : createVolume(shape, follower);
     queueShape(shape);
-    return true;
+    return isMade;
 }
 
 void BroadPhaseBridge::removeShape(Shape& shape) {
@@ -80,10 +79,11 @@ void BroadPhaseBridge::removeShape(Shape& shape) {
     // Only now: the end of a pair wakes its bodies, which queue their shapes.
     queuedShapes.remove(shape);
     shape.onLeaveBroadPhase();
+    if (shape.triggerVolume) shape.triggerVolume->leaveBroadPhase();
 }
 
 void BroadPhaseBridge::queueShape(Shape& shape) {
-    if (shape.hasExplicitBounds && shape.isInBroadPhase()) queuedShapes.add(shape);
+    if ((shape.hasExplicitBounds || shape.triggerVolume) && shape.isInBroadPhase()) queuedShapes.add(shape);
 }
 
 void BroadPhaseBridge::prepare() {
@@ -107,9 +107,12 @@ void BroadPhaseBridge::prepare() {
 void BroadPhaseBridge::pushQueuedBounds() {
     for (size_t i = queuedShapes.size(); i-- > 0;) {
         Shape& shape = *queuedShapes.all()[i];
-        PhBounds3 bounds = shape.getVolumeBounds();
-        if (const SweptMotion* motion = sweptMotionOf(shape)) bounds.include(motion->ccdSweptBounds());
-        setBounds(shape, bounds);
+        if (shape.triggerVolume) shape.triggerVolume->refreshBounds();
+        if (shape.hasExplicitBounds) {
+            PhBounds3 bounds = shape.getVolumeBounds();
+            if (const SweptMotion* motion = sweptMotionOf(shape)) bounds.include(motion->ccdSweptBounds());
+            setBounds(shape, bounds);
+        }
         if (!shape.getActor().isActive()) queuedShapes.remove(shape);
     }
 }

@@ -3,6 +3,7 @@
 #include "physics/collision/convex/LowConvexInterface.h"
 #include "physics/collision/overlap/ConvexOverlap.h"
 #include "physics/collision/overlap/HeightFieldOverlap.h"
+#include "physics/geo/Overlap.h"
 #include "physics/scene/heightfield/HeightFieldShape.h"
 #include "physics/scene/meshes/ConvexShape.h"
 #include "physics/scene/meshes/TriangleMeshShape.h"
@@ -31,10 +32,16 @@ PhSphere solidOf(const SphereShape& shape) {
     return shape.getWorldSphere();
 }
 PhBox solidOf(const BoxShape& shape) {
-    return shape.getWorldOBB();
+    const auto [scale, margin] = shape.getTriggerSize();
+    PhBox box = shape.getWorldOBB();
+    box.extents = box.extents * scale + PhVec3(margin);
+    return box;
 }
 PhCapsule solidOf(const CapsuleShape& shape) {
-    return shape.getWorldCapsule();
+    const auto [scale, margin] = shape.getTriggerSize();
+    const auto [segment, radius] = shape.getWorldCapsule();
+    const PhVec3 halfAxis = segment.direction() * (scale / 2);
+    return {{segment.center() - halfAxis, segment.center() + halfAxis}, radius * scale + margin};
 }
 
 bool checkOverlap(const Shape& shape, const PhSphere& sphere) {
@@ -61,6 +68,21 @@ bool queryWithFirst(const ShapePair& pair) {
 template <typename Kind>
 bool queryWithSecond(const ShapePair& pair) {
     return checkOverlap(pair.first, solidOf(static_cast<const Kind&>(pair.second)));
+}
+
+bool boxAndBox(const ShapePair& pair) {
+    return PhBoxBoxOverlapTest(solidOf(static_cast<const BoxShape&>(pair.first)),
+                               solidOf(static_cast<const BoxShape&>(pair.second)));
+}
+
+bool boxAndCapsule(const ShapePair& pair) {
+    return BoxCapsuleOverlapTest(solidOf(static_cast<const BoxShape&>(pair.first)),
+                                 solidOf(static_cast<const CapsuleShape&>(pair.second)));
+}
+
+bool capsuleAndCapsule(const ShapePair& pair) {
+    return CapsuleCapsuleOverlapTest(solidOf(static_cast<const CapsuleShape&>(pair.first)),
+                                     solidOf(static_cast<const CapsuleShape&>(pair.second)));
 }
 
 template <typename Kind>
@@ -102,19 +124,19 @@ constexpr ShapePairTable<bool(const ShapePair&)> kOverlapTests{
     {kPlane, kTriangleMesh, planeAndMesh},
 
     {kSphere, kSphere, queryWithFirst<SphereShape>},
-    {kSphere, kBox, queryWithFirst<SphereShape>},
-    {kSphere, kCapsule, queryWithFirst<SphereShape>},
+    {kSphere, kBox, queryWithSecond<BoxShape>},
+    {kSphere, kCapsule, queryWithSecond<CapsuleShape>},
     {kSphere, kConvex, solidAndConvex<SphereShape>},
     {kSphere, kTriangleMesh, queryWithFirst<SphereShape>},
     {kSphere, kHeightField, queryWithFirst<SphereShape>},
 
-    {kBox, kBox, queryWithSecond<BoxShape>},
-    {kBox, kCapsule, queryWithFirst<BoxShape>},
+    {kBox, kBox, boxAndBox},
+    {kBox, kCapsule, boxAndCapsule},
     {kBox, kConvex, solidAndConvex<BoxShape>},
     {kBox, kTriangleMesh, queryWithFirst<BoxShape>},
     {kBox, kHeightField, queryWithFirst<BoxShape>},
 
-    {kCapsule, kCapsule, queryWithSecond<CapsuleShape>},
+    {kCapsule, kCapsule, capsuleAndCapsule},
     {kCapsule, kConvex, solidAndConvex<CapsuleShape>},
     {kCapsule, kTriangleMesh, queryWithFirst<CapsuleShape>},
     {kCapsule, kHeightField, queryWithFirst<CapsuleShape>},

@@ -139,12 +139,18 @@ void Shape::wakeWhatTouches() const {
     }
 }
 
+bool Shape::meetsByTriggerVolume(const Shape& other) const {
+    return (triggerVolume && other.isTrigger()) || (other.triggerVolume && isTrigger());
+}
+
 void Shape::onOverlapCreated(FwVolume& other) {
-    getScene().getNPhaseCore().onOverlapCreated(*this, static_cast<Shape&>(other));
+    auto& shape = static_cast<Shape&>(other);
+    if (!meetsByTriggerVolume(shape)) getScene().getNPhaseCore().onOverlapCreated(*this, shape);
 }
 
 void Shape::onOverlapRemoved(FwVolume& other) {
-    getScene().getNPhaseCore().onOverlapRemoved(*this, static_cast<Shape&>(other));
+    auto& shape = static_cast<Shape&>(other);
+    if (!meetsByTriggerVolume(shape)) getScene().getNPhaseCore().onOverlapRemoved(*this, shape);
 }
 
 void Shape::setFlags(PhShapeFlags value) {
@@ -152,7 +158,7 @@ void Shape::setFlags(PhShapeFlags value) {
     const bool wasTrigger = isTrigger();
     if (std::exchange(flags, newFlags) == newFlags) return;
     onFilterChanged();
-    if (isTrigger() != wasTrigger) onTriggerChanged();
+    if (isTrigger() != wasTrigger) getScene().getBroadPhase().reregisterShape(*this);
 }
 
 void Shape::setSceneQueryFlags(PhShapeFlags value) {
@@ -195,6 +201,15 @@ void Shape::setSkinWidth(float width) {
     skinWidth = width;
     markInteractions();
     getScene().getBroadPhase().queueShape(*this);
+}
+
+void Shape::setTriggerSize(const TriggerSize& size) {
+    if (!triggerVolume) {
+        triggerVolume = std::make_unique<TriggerVolume>(*this);
+        getScene().getBroadPhase().reregisterShape(*this);
+    }
+    triggerVolume->setSize(size);
+    invalidateBounds();
 }
 
 void Shape::setCCDSkeleton(const SourceCCDSkeleton* skeleton) {

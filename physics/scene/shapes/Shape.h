@@ -11,6 +11,7 @@
 #include "physics/scene/graph/FwVolume.h"
 #include "physics/scene/graph/IndexedList.h"
 #include "physics/scene/queries/QueryTypes.h"
+#include "physics/scene/shapes/TriggerVolume.h"
 #include "physics/spatial/pruning/Prunable.h"
 
 namespace ph {
@@ -160,6 +161,10 @@ public:
     float getSkinWidth() const { return skinWidth; }
     void setSkinWidth(float width);
 
+    TriggerSize getTriggerSize() const { return triggerVolume ? triggerVolume->getSize() : TriggerSize{}; }
+    /// For a box or capsule.
+    void setTriggerSize(const TriggerSize& size);
+
     PhCompartmentKinds getNonInteractingCompartmentTypes() const { return nonInteractingCompartmentTypes; }
     void setNonInteractingCompartmentTypes(PhCompartmentKinds types) { nonInteractingCompartmentTypes = types; }
 
@@ -295,7 +300,6 @@ private:
     virtual void onEnterBroadPhase() {}
     virtual void onLeaveBroadPhase() {}
     virtual void onLocalPoseChanged() {}
-    virtual void onTriggerChanged() {}
 
     void onOverlapCreated(FwVolume& other) final;
     void onOverlapRemoved(FwVolume& other) final;
@@ -307,6 +311,8 @@ private:
     PhPose computeLowLevelPose() const;
     void refreshGlobalPose() const;
     void onFilterChanged();
+    /// Whether the two find each other by the `TriggerVolume` of one of them.
+    bool meetsByTriggerVolume(const Shape& other) const;
 
     RbActor& actor;
     Body* body;
@@ -326,6 +332,7 @@ private:
     PhGroupsMask groupsMask;
     PhCompartmentKinds nonInteractingCompartmentTypes;
     const SourceCCDSkeleton* ccdSkeleton = nullptr;
+    std::unique_ptr<TriggerVolume> triggerVolume;  ///< Null if it is as large for triggers as for bodies.
     Shape* mirrorSource;
     Shape* successor = nullptr;
 

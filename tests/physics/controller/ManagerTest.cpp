@@ -9,6 +9,7 @@ namespace ph::test {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 constexpr PhVec3 kStart{0, 1, 0};
 
@@ -47,6 +48,59 @@ TEST_F(ControllerTest, TheActorIsFourFifthsOfTheVolumeAndStandsAlongTheUpAxis) {
     EXPECT_THAT(box.getActor()->getShapes()[0]->getWorldBounds().max, IsNear({0.8f, 1.6f, 2.4f}));
     box.setCollision(false);
     EXPECT_TRUE(box.getActor()->readActorFlag(PhActorFlag::kDisableCollision));
+}
+
+TEST_F(ControllerTest, TriggersMeetTheWholeCharacterFromHeadToFootAndNothingElse) {
+    std::vector<PhTriggerStatus> events;
+    listener.onTrigger = [&](PhShape&, PhShape&, PhTriggerStatus status) {
+        if (status != PhTriggerStatus::kStay) events.push_back(status);
+    };
+    MemoryStream cookedHull = cookConvex(boxMesh(PhVec3(0.05f)).vertices);
+    MemoryStream cookedMesh = cookTriangles(boxMesh(PhVec3(0.05f)));
+    const PhSphereShapeDesc sphere(0.05f);
+    const PhBoxShapeDesc box(PhVec3(0.05f));
+    const PhCapsuleShapeDesc capsule(0.04f, 0.02f);
+    const PhConvexShapeDesc hull(sdk.createConvexMesh(cookedHull));
+    const PhTriangleMeshShapeDesc mesh(sdk.createTriangleMesh(cookedMesh));
+    addFloor();
+
+    const auto walkPast = [&](PhController& character, const PhShapeDesc& coin, const PhVec3& place) {
+        PhShape& trigger = addStaticShape({.t = place}, coin);
+        trigger.setFlag(PhShapeFlag::kTrigger, true);
+        character.setPosition(PhVec3d::fromFloat(kStart - kAxisX));
+        for (int stride = 0; stride < 20; ++stride) {
+            character.move({0.1f, 0, 0});
+            run(1);
+        }
+        scene->releaseActor(trigger.getActor());
+        return std::exchange(events, {});
+    };
+    for (const auto& [kind, isAdrift] : {std::pair(kBox, false), {kCapsule, false}, {kCapsule, true}}) {
+        PhController& character = addCharacter(kind, kStart);
+        character.setAdrift(isAdrift);
+        for (const PhShapeDesc* coin :
+             std::initializer_list<const PhShapeDesc*>{&sphere, &box, &capsule, &hull, &mesh}) {
+            for (const PhVec3& inside : {PhVec3(0, -0.03f, 0), PhVec3(0, 1.9f, 0), PhVec3(0, 1, 0.5f)}) {
+                EXPECT_THAT(walkPast(character, *coin, inside),
+                            ElementsAre(PhTriggerStatus::kEnter, PhTriggerStatus::kLeave))
+                    << static_cast<int>(coin->getType()) << " at " << inside.y;
+            }
+            for (const PhVec3& outside : {PhVec3(0, -0.05f, 0), PhVec3(0, 1, 0.56f)}) {
+                EXPECT_THAT(walkPast(character, *coin, outside), IsEmpty()) << static_cast<int>(coin->getType());
+            }
+        }
+        manager->releaseController(character);
+    }
+
+    PhController& character = addCharacter(kCapsule, kStart);
+    PhShape& door = addBlock({{0.45f, 0, 0.45f}, {1, 2, 1}});
+    run(1);
+    door.setFlag(PhShapeFlag::kTrigger, true);
+    run(1);
+    EXPECT_THAT(events, IsEmpty());
+    character.move({0.3f, 0, 0});
+    run(2);
+    EXPECT_EQ(events.size(), 1u) << "it became a trigger while the character stood before it";
 }
 
 TEST_F(ControllerTest, HitsAreReportedOnceWithThePointOfContact) {

@@ -209,6 +209,10 @@ float ApiShape::getSkinWidth() const {
     return core->getSkinWidth();
 }
 
+void ApiShape::setTriggerSize(const TriggerSize& size) {
+    if (const auto guard = lockForWriting("setTriggerSize")) core->setTriggerSize(size);
+}
+
 void ApiShape::setCCDSkeleton(PhCCDSkeleton* value) {
     if (const auto guard = lockForWriting("setCCDSkeleton")) {
         core->setCCDSkeleton(ApiCCDSkeleton::coreOf(value));

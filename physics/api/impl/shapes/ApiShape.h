@@ -28,6 +28,7 @@ public:
 
     Shape& getCoreShape() const { return *core; }
     void resourceDidChange() const;
+    void setTriggerSize(const TriggerSize& size);
 
     ListSlot resourceSlot;  ///< Among the shapes that use the same mesh or field.
 
