@@ -199,12 +199,13 @@ TEST_F(UnusedAssets, AScriptThatIsReadAgainWithoutItsPrefabLeavesIt) {
 TEST_F(UnusedAssets, ObjectsMadeAtRunTimeGoUnlessTheyAreNoSave) {
     const PPtr<Script> scriptObject = &CreateObject<Script>();
     const PPtr<TextAsset> loose = &CreateObject<TextAsset>();
-    const PPtr<TextAsset> noSave = &CreateObject<TextAsset>();
+    const PPtr<Script> noSave = &CreateObject<Script>();
     noSave->SetHideFlags(kHideFlagNoSave);
+    noSave->field = &CreateObject<TextAsset>();
     GarbageCollectSharedAssets();
     EXPECT_THAT(heap.events, testing::ElementsAre("disabled"));
     EXPECT_FALSE(scriptObject.Dereference() || loose.Dereference());
-    EXPECT_TRUE(noSave.Dereference());
+    EXPECT_TRUE(noSave.Dereference() && noSave->field.Dereference());
 }
 
 }  // namespace
