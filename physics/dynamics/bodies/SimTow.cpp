@@ -26,7 +26,7 @@ bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, SimStamp st
     const auto& [linear, angular] = travel.get();
     const PhQuat back = turnedBy(PhQuat(), -angular);
     const PhVec3 way = back.rotate(linear);
-    pose = {(back * newPose.q).unit(), newPose.p - way};
+    pose = {(back * newPose.q).unit(), newPose.p - way - travel.getLead()};
     frame = pose.toMatrix();
     body = {};
     body.velocity = {toFloat4(way * inverseDt), toFloat4(angular * inverseDt)};

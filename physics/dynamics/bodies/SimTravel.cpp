@@ -67,6 +67,13 @@ void SimTravel::add(const DynVelocity& shift) {
     mean.linear = turned(mean.linear, mean.angular / 2);
 }
 
+PhVec3 SimTravel::getLead() const {
+    if (std::ranges::all_of(std::span(shifts).first(stepCount), isPut)) return {};
+    PhVec3 ahead = mean.linear;
+    const float way = ahead.unitize();
+    return ahead * std::clamp(dot(owed.linear, ahead), -way, way);
+}
+
 bool SimTravel::hasGoneAsFar(const PhVec3& way) const {
     constexpr float kMostTimes = 4;
     return std::ranges::any_of(shifts, [&](const DynVelocity& former) {

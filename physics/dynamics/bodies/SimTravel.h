@@ -21,6 +21,9 @@ public:
     bool hasGoneAsFar(const PhVec3& way) const;
     /// Per step, not per second.
     const DynVelocity& get() const { return mean; }
+    /// How much farther it is than `get` has told. Where frames are longer than steps it leaps, and what hangs on it
+    /// must not be jerked along: the wheels of a car would slip and turn it round.
+    PhVec3 getLead() const;
 
 private:
     static constexpr int kLeastPuts = 3;

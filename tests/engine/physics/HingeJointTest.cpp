@@ -634,6 +634,20 @@ TEST_F(HingeJointTest, ACarOnHingedWheelsGoesAndStopsWithItsTrailerAsItsScriptSa
     EXPECT_GT(car.transform.GetPosition().z, end - 0.1f);
 }
 
+TEST_F(HingeJointTest, ACarOnHingedWheelsGoesStraightWhereFramesAreLongerThanSteps) {
+    constexpr float kSpeed = 10;
+    constexpr float kFrameSeconds = 1.0f / 30;
+    door.gameObject.DeactivateComponents();
+    AddGround().transform.SetLocalScale({100, 1, 400});
+    const Thing car = AddWagon(0, 4, {-1.4f, 1.4f});
+    engine.steps.afterUpdate = [&] {
+        car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, kSpeed * kFrameSeconds));
+    };
+    engine.RunFrames(300, kFrameSeconds);
+    EXPECT_NEAR(car.transform.GetPosition().x, 0, 1);
+    EXPECT_GT(car.transform.TransformDirection(Vector3f::kZAxis).z, 0.99f);
+}
+
 TEST_F(HingeJointTest, ACarOnHingedWheelsTakesItsCargoAlongAndGivesItsSpeedToWhatItHits) {
     constexpr float kSpeed = 3;
     door.gameObject.DeactivateComponents();
