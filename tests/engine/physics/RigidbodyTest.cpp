@@ -730,7 +730,7 @@ TEST_F(Bodies, ACarThatAScriptDrivesPushesCratesUpToAWallAndNotIntoIt) {
     const Thing wall = Add<BoxCollider>("Wall", {20, 10, 0}, Motion::kStatic);
     wall.transform.SetLocalScale({1, 20, 100});
     for (const float speed : {2.0f, 5.0f, 10.0f}) {
-        for (const float mass : {1.0f, 100.0f}) {
+        for (const auto& [mass, ownSpeed] : {std::pair{1.0f, 0.0f}, {100.0f, 0.0f}, {100.0f, 2.0f}}) {
             const Thing crate = Add<BoxCollider>("Crate", {18, 0.5f, 0.3f}, Motion::kDynamic);
             crate.body->SetMass(mass);
             const Thing car = Add<BoxCollider>("Car", {13, 0.5f, 0}, Motion::kDynamic);
@@ -738,6 +738,9 @@ TEST_F(Bodies, ACarThatAScriptDrivesPushesCratesUpToAWallAndNotIntoIt) {
             car.body->SetMass(1000);
             engine.steps.fixedStep = [&] {
                 car.transform.SetPosition(car.transform.GetPosition() + Vector3f(speed * 0.02f, 0, 0));
+                // It may be a car, too.
+                if (ownSpeed > 0)
+                    crate.transform.SetPosition(crate.transform.GetPosition() + Vector3f(ownSpeed * 0.02f, 0, 0));
                 EXPECT_LT(crate.transform.GetPosition().x, 19.4f) << mass << " kg at " << speed << " m/s";
             };
             engine.RunFrames(120, 1 / 30.0);
