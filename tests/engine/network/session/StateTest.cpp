@@ -252,6 +252,17 @@ TEST_F(State, AViewOfALaterLevelHasItsPrefixAndReachesAllPlayers) {
     EXPECT_EQ(manager.FindView(NetworkViewID::Scene(2, 4)), &loaded);
 }
 
+TEST_F(State, WhatCameAlongFromAnEarlierLevelIsNotTakenForItsNamesake) {
+    Host();
+    AddClient();
+    board.SetViewID(NetworkViewID::Allocated(70));
+    EXPECT_EQ(manager.FindNamedView(kBoard), &board);
+    const NetworkView& namesake = LoadView(kBoard.number);
+    Run();
+    DestroyObjectWithChecks(namesake.GetGameObject());
+    EXPECT_EQ(manager.FindNamedView(kBoard), nullptr);
+}
+
 TEST_F(State, AnUnusableSceneIDIsReplaced) {
     NetworkView& view = AddView(NetworkViewID::Scene(7));
     AddView(NetworkViewID::Allocated(90));
