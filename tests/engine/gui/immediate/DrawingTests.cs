@@ -174,6 +174,12 @@ public class DrawingTests : GUITest
         Check.Near(new Vector3(0, 0.5f, 0.5f), new Vector3(pixel.r, pixel.g, pixel.b), 0.04f);
     }
 
+    public IEnumerator ABoxEndsOnThePixelWhereItsNeighbourBegins()
+    {
+        yield return Draw(() => GUI.Box(new Rect(10.4f, 20.4f, 20.4f, 20.4f), "", Plain()));
+        CheckCovered(10, 20, 21, 21);
+    }
+
     public IEnumerator ASelectionIsPaintedBetweenItsCursorPositions()
     {
         var editor = new TextEditor { position = Area, style = new GUIStyle(), cursorIndex = 1, selectIndex = 3 };
