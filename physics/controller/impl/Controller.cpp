@@ -20,8 +20,8 @@ constexpr float kActorScale = 0.8f;
 /// less, each ball would push the character along.
 constexpr float kActorMargin = 0.6f;
 
-/// So far into its skin it reaches for triggers. It is to notice what lies flat on the ground, but not the storey
-/// below.
+/// So far into its skin it reaches for triggers, but only up and down. It is to notice what lies flat on the ground,
+/// but not the storey below, nor the room behind the wall along which it slides.
 constexpr float kTriggerMargin = 0.9f;
 
 double smoothUpCoordinate(double value, double previous, double share) {
@@ -184,9 +184,12 @@ void Controller::setAdrift(bool value) {
 }
 
 void Controller::showTriggersWholeSize() {
-    if (PhShape* shape = getOwnShape())
-        ApiShape::of(*shape).setTriggerSize(
-            {.scale = 1 / getActorScale(), .margin = kTriggerMargin * rules.skinWidth - getActorMargin()});
+    PhShape* shape = getOwnShape();
+    if (!shape) return;
+    PhVec3 margin(-getActorMargin());
+    // A capsule shape runs along y, whichever way it stands.
+    margin[volume.isBox() ? volume.upAxis : 1] += kTriggerMargin * rules.skinWidth;
+    ApiShape::of(*shape).setTriggerSize({.scale = 1 / getActorScale(), .margin = margin});
 }
 
 float Controller::getActorScale() const {

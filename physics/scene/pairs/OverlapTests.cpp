@@ -34,14 +34,14 @@ PhSphere solidOf(const SphereShape& shape) {
 PhBox solidOf(const BoxShape& shape) {
     const auto [scale, margin] = shape.getTriggerSize();
     PhBox box = shape.getWorldOBB();
-    box.extents = box.extents * scale + PhVec3(margin);
+    box.extents = box.extents * scale + margin;
     return box;
 }
 PhCapsule solidOf(const CapsuleShape& shape) {
     const auto [scale, margin] = shape.getTriggerSize();
-    const auto [segment, radius] = shape.getWorldCapsule();
-    const PhVec3 halfAxis = segment.direction() * (scale / 2);
-    return {{segment.center() - halfAxis, segment.center() + halfAxis}, radius * scale + margin};
+    const PhMat34& pose = shape.getGlobalPose();
+    const PhVec3 halfAxis = pose.M.column(1) * (shape.getHeight() / 2 * scale + margin.y - margin.x);
+    return {{pose.t - halfAxis, pose.t + halfAxis}, shape.getRadius() * scale + margin.x};
 }
 
 bool checkOverlap(const Shape& shape, const PhSphere& sphere) {

@@ -20,7 +20,8 @@ void TriggerVolume::refreshBounds() {
 
 PhBounds3 TriggerVolume::getWorldBounds() const {
     const PhBounds3 bounds = owner.getWorldBounds();
-    return PhBounds3::fromCenterExtents(bounds.center(), bounds.extents() * size.scale).fattened(size.margin);
+    const float margin = std::max({size.margin.x, size.margin.y, size.margin.z});
+    return PhBounds3::fromCenterExtents(bounds.center(), bounds.extents() * size.scale).fattened(margin);
 }
 
 void TriggerVolume::onOverlapCreated(FwVolume& other) {

@@ -10,7 +10,7 @@ class Shape;
 /// How much larger a box or capsule is for triggers than for bodies.
 struct TriggerSize {
     float scale = 1;
-    float margin = 0;  ///< All around, after scaling.
+    PhVec3 margin;  ///< After scaling, along the axes of the shape. A capsule is round, and takes x for z.
 };
 
 /// The box in the broad phase with which a shape that has a `TriggerSize` finds its triggers. Its own box finds all

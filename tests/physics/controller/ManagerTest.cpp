@@ -80,12 +80,12 @@ TEST_F(ControllerTest, TriggersMeetTheWholeCharacterFromHeadToFootAndNothingElse
         character.setAdrift(isAdrift);
         for (const PhShapeDesc* coin :
              std::initializer_list<const PhShapeDesc*>{&sphere, &box, &capsule, &hull, &mesh}) {
-            for (const PhVec3& inside : {PhVec3(0, -0.03f, 0), PhVec3(0, 1.9f, 0), PhVec3(0, 1, 0.5f)}) {
+            for (const PhVec3& inside : {PhVec3(0, -0.03f, 0), PhVec3(0, 1.9f, 0), PhVec3(0, 1, 0.43f)}) {
                 EXPECT_THAT(walkPast(character, *coin, inside),
                             ElementsAre(PhTriggerStatus::kEnter, PhTriggerStatus::kLeave))
                     << static_cast<int>(coin->getType()) << " at " << inside.y;
             }
-            for (const PhVec3& outside : {PhVec3(0, -0.05f, 0), PhVec3(0, 1, 0.56f)}) {
+            for (const PhVec3& outside : {PhVec3(0, -0.05f, 0), PhVec3(0, 1, 0.47f)}) {
                 EXPECT_THAT(walkPast(character, *coin, outside), IsEmpty()) << static_cast<int>(coin->getType());
             }
         }
@@ -93,7 +93,7 @@ TEST_F(ControllerTest, TriggersMeetTheWholeCharacterFromHeadToFootAndNothingElse
     }
 
     PhController& character = addCharacter(kCapsule, kStart);
-    PhShape& door = addBlock({{0.45f, 0, 0.45f}, {1, 2, 1}});
+    PhShape& door = addBlock({{0.45f, 0, 0.3f}, {1, 2, 1}});
     run(1);
     door.setFlag(PhShapeFlag::kTrigger, true);
     run(1);
