@@ -108,12 +108,15 @@ bool SimPushers::findYielding() {
     return isAnyYielding;
 }
 
-/// The passes would not tell a heavy car in time that the light crate before it has no room.
+/// The passes would not tell a heavy car in time that the light crate before it has no room. But a hull as light as an
+/// empty box would be thrown about by its own wheels.
 void SimPushers::Pusher::yield() {
+    constexpr float kMostTimes = 50;
     auto& [mass, inertia] = body->inverseMass;
-    if (mass == 0 || mass >= lightest) return;
-    inertia *= lightest / mass;
-    mass = lightest;
+    const float yielding = body->isJointed ? std::min(lightest, kMostTimes * mass) : lightest;
+    if (mass == 0 || mass >= yielding) return;
+    inertia *= yielding / mass;
+    mass = yielding;
 }
 
 bool SimPushers::yields(const SimRun& run) const {

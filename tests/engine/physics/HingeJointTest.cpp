@@ -744,14 +744,15 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsT
 TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallOrACrateThereStaysOnItsWheels) {
     door.gameObject.DeactivateComponents();
     AddGround();
-    for (const bool hasCrate : {false, true}) {
-        SCOPED_TRACE(hasCrate);
+    for (const float crateMass : {0.0f, 1.0f, 100.0f}) {
+        SCOPED_TRACE(crateMass);
+        const bool hasCrate = crateMass > 0;
         std::vector<Thing> things{Add<BoxCollider>("Wall", {0, 2, hasCrate ? 6.5f : 4}, Motion::kStatic)};
         things[0].transform.SetLocalScale({20, 4, 1});
         if (hasCrate) {
             things.push_back(Add<BoxCollider>("Crate", {0, 0.75f, 4}, Motion::kDynamic));
             things[1].transform.SetLocalScale({1.5f, 1.5f, 1.5f});
-            things[1].body->SetMass(100);
+            things[1].body->SetMass(crateMass);
         }
         const Thing car = Add<BoxCollider>("Car", {0, 1, 0}, Motion::kDynamic);
         car.transform.SetLocalScale({1.6f, 0.8f, 4});
