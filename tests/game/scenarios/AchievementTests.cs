@@ -8,7 +8,11 @@ using static TPStageDirector;
 public class AchievementTests : StageTest
 {
     static readonly Action Nothing = () => { };
-    static readonly Action DimTheBeacon = () => TPPlayer.ChangeGauge(-57);
+    static readonly Action DimTheBeacon = () =>
+    {
+        TPPlayer.ChangeGauge(-57);
+        TPPlayer.ChangeGauge(57);
+    };
 
     public IEnumerator AFinishedGameEarnsWhatItsScoreAndItsCourseDeserve()
     {
@@ -137,6 +141,7 @@ public class AchievementTests : StageTest
         yield return QuietGame(mode);
         deed();
         yield return Frames(3);
+        yield return SuspendAndResume();
         TPGameState.score = score;
         TPPlayer.instance.EndGameByGauge();
         yield return Frames(2);

@@ -231,6 +231,9 @@ public class CreatureTests : StageTest
             Check.Near(creature.Kind.recoilDistance, farthest, 6, creature.name);
             creature.Retire();
         }
+        yield return Buy(TPOffer.Skimmer);
+        Check.Equal(150f, blast.radius, "the blast as a vehicle comes down");
+        Check.Near(Hero.position, blast.transform.position, 1);
     }
 
     public IEnumerator AHopperBacksOutOfTheBeamAndLeapsAndASpireBurnsOnlyWhileItIsTouched()

@@ -29,6 +29,10 @@ public class DirectorTests : StageTest
         triggers[0].Place = 0;
         director.gameObject.SendMessage("RaiseSpire");
         Check.Equal(1, triggers.ActiveCount, "spires at one place");
+        triggers.DisableAll();
+        Hero.position = director.triggerPlaces[0].position;
+        director.gameObject.SendMessage("RaiseSpire");
+        Check.Equal(0, triggers.ActiveCount, "spires beside the player");
 
         foreach (int next in new[] { 1, 2, 3, 2, 3 })
         {

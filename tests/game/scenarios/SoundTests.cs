@@ -89,6 +89,12 @@ public class SoundTests : MenuTest
     {
         yield return QuietGame(TPGameMode.Normal);
         yield return Board(TPOffer.Walker);
+        TPSoundBank.SetVolume(0);
+        TPMusicPlayer.SetVolume(0);
+        yield return Frames(5);
+        yield return Hear();
+        Check.Equal(0f, TestHost.HeardPeak(), "a ride at volume 0");
+
         TPGameState.counterB = 1;
         yield return SuspendAndResume();
         yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
