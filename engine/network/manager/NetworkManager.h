@@ -131,7 +131,7 @@ public:
     int GetViewIDOwner(const NetworkViewID& id) const { return m_ViewIDAllocator.FindOwner(id); }
     bool IsViewIDMine(const NetworkViewID& id) const;
     /// A view has been given its first ID, or another one, as when its object is handed to another player.
-    void OnViewIDChange(const NetworkViewID& former, const NetworkViewID& id);
+    void OnViewIDChange(const NetworkView& view, const NetworkViewID& id);
     NetworkViewID NextSceneViewID() const;
     /// `id` if it is a scene ID that no other enabled view has, else a new one.
     NetworkViewID ValidateSceneViewID(const NetworkView& view, const NetworkViewID& id);
@@ -212,8 +212,7 @@ private:
         bool receivePackets = true;
         uint32_t sendGroupMask = 0;
         uint32_t levelPrefix = 0;
-        std::map<NetworkViewID, NetworkViewID> newerViewIDs;  ///< Of views that have changed hands, by each former one.
-        double lastStateSendTime = -1;                        ///< As planned.
+        double lastStateSendTime = -1;  ///< As planned.
         double lastFrameTime = 0;
 
         // A server's.
@@ -310,6 +309,8 @@ private:
     net::PeerPtr m_Peer = net::NetPeerFactory::CreatePeer();
     Session m_Session;
     ViewLists m_Views;
+    /// By each former ID that no other view has had since. Outlasts the session, for whoever comes back to it.
+    std::map<NetworkViewID, PPtr<NetworkView>> m_ViewsByFormerID;
     ViewIDAllocator m_ViewIDAllocator;
     PlatformGlides m_PlatformGlides;
 

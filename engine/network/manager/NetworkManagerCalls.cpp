@@ -115,6 +115,11 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     };
     // Parts of an object may have been destroyed before it.
     const auto isOver = [&](const NetworkViewID& id) { return isGone(id) || (view && !FindAnyView(id)); };
+    // What came along from another level may have a namesake in this one.
+    const auto getFirstID = [&](const NetworkViewID& id) {
+        const NetworkView* part = FindAnyView(id);
+        return part && FindNamedView(part->GetFirstID()) == part ? part->GetFirstID() : id;
+    };
 
     // Whoever joins still gets what belongs to the level, or was made together with something that is left. The order
     // to destroy it lasts as long as what makes it, whoever gave it.
@@ -126,8 +131,7 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     std::vector<Remnant> remnants;
     for (const NetworkViewID& id : gone) {
         const NetworkView* part = FindAnyView(id);
-        const bool isFromLevel = part ? part->IsFromLevel() : id.IsSceneID();
-        if (isFromLevel) remnants.push_back({id, kNoPlayer, part ? part->GetGroup() : 0});
+        if (getFirstID(id).IsSceneID()) remnants.push_back({id, kNoPlayer, part ? part->GetGroup() : 0});
     }
     for (const BufferedRPC& call : m_Session.rpcBuffer) {
         const std::vector<NetworkViewID>& made = call.madeViews;
@@ -147,7 +151,7 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
 
     for (const auto& [id, owner, group] : remnants) {
         BitStream payload;
-        id.Write(payload);
+        getFirstID(id).Write(payload);
         AddToRPCBuffer(kDestroyRPC, owner, id, group, payload);
     }
 }

@@ -113,7 +113,6 @@ void NetworkManager::OnServerDisconnected(uint8_t id) {
     m_Session.role = NetworkRole::kNone;
     m_Session.players.clear();
     m_Session.levelStates = {};
-    m_Session.newerViewIDs.clear();
     m_Session.askedToJoin = net::UNASSIGNED_SYSTEM_ADDRESS;
     // The peer runs on and may join again, as a new player of whom the server knows nothing.
     for (NetworkView& view : m_Views.all) view.ResetState();

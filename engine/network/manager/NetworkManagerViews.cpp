@@ -53,8 +53,8 @@ NetworkView* NetworkManager::FindAnyView(const NetworkViewID& id) {
 
 NetworkView* NetworkManager::FindNamedView(const NetworkViewID& id) {
     if (NetworkView* view = FindAnyView(id)) return view;
-    const auto found = m_Session.newerViewIDs.find(id);
-    return found != m_Session.newerViewIDs.end() ? FindAnyView(found->second) : nullptr;
+    const auto found = m_ViewsByFormerID.find(id);
+    return found != m_ViewsByFormerID.end() ? found->second.GetIfLoaded() : nullptr;
 }
 
 // IDs.
@@ -63,14 +63,11 @@ bool NetworkManager::IsViewIDMine(const NetworkViewID& id) const {
     return m_Session.ownPlayerID != kNoPlayer && GetViewIDOwner(id) == m_Session.ownPlayerID;
 }
 
-void NetworkManager::OnViewIDChange(const NetworkViewID& former, const NetworkViewID& id) {
-    std::map<NetworkViewID, NetworkViewID>& newer = m_Session.newerViewIDs;
-    newer.erase(id);
+void NetworkManager::OnViewIDChange(const NetworkView& view, const NetworkViewID& id) {
+    m_ViewsByFormerID.erase(id);
+    const NetworkViewID former = view.GetViewID();
     if (former == NetworkViewID() || former == id) return;
-    for (auto& [known, latest] : newer) {
-        if (latest == former) latest = id;
-    }
-    if (id != NetworkViewID()) newer[former] = id;
+    m_ViewsByFormerID[former] = &view;
 
     // What is sent stays as it is: whoever joins is told of the new ID after that, just as the others were.
     for (BufferedRPC& call : m_Session.rpcBuffer) {
@@ -184,7 +181,7 @@ void NetworkManager::CatchUpLoadedViews() {
         const NetworkView* view = reference.GetIfLoaded();
         if (!view) continue;
         views.emplace(CountParents(*view), view);
-        m_Session.newerViewIDs.erase(view->GetViewID());
+        m_ViewsByFormerID.erase(view->GetViewID());
     }
     for (const auto& [parents, reference] : views) {
         NetworkView* view = reference.GetIfLoaded();

@@ -80,8 +80,8 @@ void NetworkView::SetViewID(const NetworkViewID& id) {
     m_InScope.resize(manager.GetScopeIndexCount(), true);
     // Another owner may have moved it since this peer last did.
     m_InitialStateSent = {};
-    m_HadSceneID |= m_ViewID.IsSceneID();
-    manager.OnViewIDChange(m_ViewID, id);
+    m_FirstID = GetFirstID();
+    manager.OnViewIDChange(*this, id);
     m_ViewID = id;
     if (IsAddedToManager()) AddToManager();
 }

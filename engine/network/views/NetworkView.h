@@ -36,8 +36,8 @@ public:
     NetworkViewID GetViewID() const { return m_ViewID; }
     /// Also works out the owner's address.
     void SetViewID(const NetworkViewID& id);
-    /// Also once it has been given another ID.
-    bool IsFromLevel() const { return m_HadSceneID || m_ViewID.IsSceneID(); }
+    /// By which whoever has yet to join will know it, whatever it has been given since.
+    NetworkViewID GetFirstID() const { return m_FirstID != NetworkViewID() ? m_FirstID : m_ViewID; }
     /// Its ip is 0 unless the owner is this peer or a client of this server.
     SystemAddress GetOwnerAddress() const { return m_OwnerAddress; }
     void ForgetOwner();
@@ -92,7 +92,7 @@ private:
     StateSynchronization m_StateSynchronization = StateSynchronization::kReliableDelta;
     PPtr<Component> m_Observed;
     NetworkViewID m_ViewID;
-    bool m_HadSceneID = false;
+    NetworkViewID m_FirstID;  ///< None until it is given another one.
 
     SystemAddress m_OwnerAddress{.ip = 0};
     int m_Group = 0;

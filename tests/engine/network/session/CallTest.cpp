@@ -211,6 +211,16 @@ TEST_F(ClientCalls, AClientRunsCallsButPassesNothingOn) {
     EXPECT_EQ(server.TakeMessages(), Lines{Fields().Byte(130).Int(3).View(kBoard).Int(5).ToText()});
 }
 
+TEST_F(ClientCalls, WhoComesBackLosesWhatChangedHandsAndWasThenDestroyed) {
+    JoinServer();
+    board.SetViewID(ID::Allocated(70));
+    manager.CloseSession(0, true);
+    TakeJournal();
+    JoinServer().CallRPC(kDestroyRPC, Fields().View(kBoard));
+    Run();
+    EXPECT_EQ(GameObject::Find("Board"), nullptr);
+}
+
 /// The prefab "Ship" has two children, "Gun" with its child "Sight", and "Sail". All have a view, and two a `Pawn`.
 class Prefabs : public Calls {
 protected:
@@ -322,6 +332,24 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasHandedOverAndThenDestroyed) {
     caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(71)));
     Run();
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC}) << "of the level's board";
+}
+
+TEST_F(Prefabs, LateJoinersKnowWhatIsGoneByItsFirstID) {
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
+    Run();
+    for (const ID& first : {kBoard, ID::Allocated(53)}) {
+        for (int number = 70; number < 72; ++number) manager.FindNamedView(first)->SetViewID(ID::Allocated(number));
+        caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(71)));
+        Run();
+        EXPECT_EQ(AddClient().calls.back().payload, Fields().View(first).ToBytes());
+    }
+
+    manager.RemoveRPCs(-1, {}, ~0u);
+    AddView(ID::Scene(2)).SetViewID(ID::Allocated(72));
+    AddView(ID::Scene(2), "Namesake in the next level");
+    caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(72)));
+    Run();
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{});
 }
 
 TEST_F(Calls, ReachWhatHasJustChangedHands) {
