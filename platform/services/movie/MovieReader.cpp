@@ -164,6 +164,7 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
     Check(result);
 
     m_File = Own<avformat_close_input>(file);
+    m_IsOfUnknownSize = file->pb && avio_size(file->pb) < 0;
     m_IsPhoto = std::string_view(file->iformat->name) == "jpeg_pipe" && !av_match_ext(url.c_str(), "mjpeg,mjpg");
     Check(avformat_find_stream_info(file, nullptr));
 }
@@ -185,10 +186,6 @@ bool MovieReader::MayBringSound() const {
     return m_Audio && !m_IsAtEnd && m_KeptPictures.size() < kMostKeptPictures;
 }
 
-bool MovieReader::IsOfUnknownSize() const {
-    return m_File->pb && avio_size(m_File->pb) < 0;
-}
-
 bool MovieReader::ReadPacket() {
     const bool hasRoom = m_Sink.hasRoomForFrames();
     if (hasRoom && !m_KeptPictures.empty()) {
@@ -200,7 +197,7 @@ bool MovieReader::ReadPacket() {
     if (!m_IsAtEnd) {
         Handle<AVPacket> packet = Own<av_packet_free>(av_packet_alloc());
         const int result = av_read_frame(m_File.get(), packet.get());
-        m_IsAtEnd = result == AVERROR_EOF || (result == AVERROR(EIO) && IsOfUnknownSize());
+        m_IsAtEnd = result == AVERROR_EOF || (result == AVERROR(EIO) && m_IsOfUnknownSize);
         if (!m_IsAtEnd) {
             Check(result);
             const bool isPicture = m_Video && packet->stream_index == m_Video->stream.index;

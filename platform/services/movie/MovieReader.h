@@ -64,8 +64,6 @@ private:
     std::unique_ptr<Track> OpenTrack(int mediaType) const;
     void DecodePacket(const AVPacket& packet);
     void NoteTimes(const AVPacket& packet);
-    /// Some servers do not say how much they send. libav then takes the end of it for an error.
-    bool IsOfUnknownSize() const;
     /// A null packet drains the decoder.
     void Decode(Track& track, const AVPacket* packet);
     bool HasDecoded() const;
@@ -82,6 +80,9 @@ private:
     std::unique_ptr<Track> m_Video;
     std::unique_ptr<Track> m_Audio;
     std::deque<Handle<AVPacket>> m_KeptPictures;
+    /// Some servers do not say how much they send. libav then takes the end of it for an error. It also forgets the
+    /// size when a server that has hung up does not give the rest, so this is as it was at the start.
+    bool m_IsOfUnknownSize = false;
     bool m_IsAtEnd = false;  ///< Of the file.
     /// Only its first picture counts. Phones store a copy of a photo, or a map of its lights, behind it.
     bool m_IsPhoto = false;

@@ -242,6 +242,14 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
                      sound.substr(0, sound.size() / 2));
     });
     EXPECT_TRUE(play(failing.GetURL())) << "only the server has said how long it is";
+    std::string stream;
+    for (int i = 0; i < 20; ++i) stream += MakeTestPhoto(/*hasHead=*/true);
+    const TestServer refusing([&](TestServer::Client& client) {
+        if (client.ReadRequest().find("bytes=0-") == std::string::npos) return client.Respond("", "404 Not Found");
+        client.Write(Format("HTTP/1.1 200 OK\r\nAccept-Ranges: bytes\r\nContent-Length: %zu\r\n\r\n", stream.size()) +
+                     stream.substr(0, stream.size() / 2));
+    });
+    EXPECT_TRUE(play(refusing.GetURL("/film.mjpeg"))) << "it hangs up, and then does not give the rest";
     EXPECT_TRUE(play(m_Folder.Write("text.mkv", "no movie")));
     EXPECT_TRUE(play(m_Folder.Write("cut.mkv", m_Bytes.substr(0, m_Bytes.size() / 2))));
 
