@@ -5,7 +5,8 @@
 
 namespace ph {
 
-/// A height field whose first sample lies on the shape's y axis. It is meant for static actors.
+/// A height field whose first sample lies on the shape's y axis. It is meant for static actors. Its solid goes on
+/// below its world bounds, but there only the checks of the shape itself find it, and no overlap query of the scene.
 class PhHeightFieldShapeDesc final : public PhShapeDesc {
 public:
     explicit PhHeightFieldShapeDesc(PhHeightField* heightField = nullptr)

@@ -29,6 +29,7 @@ public:
     }
 
     PhTriangleMesh* meshData;
+    /// `kSmoothSphereCollisions` is for wheels. Balls feel it only on a mesh that was cooked as a height field.
     PhMeshShapeFlags meshFlags{};
     PhMeshPagingMode meshPagingMode = PhMeshPagingMode::kManual;
 };
