@@ -61,6 +61,7 @@ public class AchievementTests : StageTest
             yield return Seconds(0.2f);
             TPGaugeTriggerA spire = RaiseSpire(target.position);
             yield return Until(() => TPGameState.counterB == 0, 1, "the spire wrecks the walker");
+            Check.Equal(10, spire.HitPoints, "what the walker leaves of the spire");
             spire.enabled = false;
             spire.transform.position = Vector3.up * 400;
             walker.Withdraw();

@@ -80,6 +80,8 @@ public class HeroTests : StageTest
         yield return Until(() => TPGameState.lives == 2, 1, "the mite bites");
         float bitten = Time.time;
         yield return Tap(Hud.itemSlotB);
+        yield return Seconds(0.6f);
+        yield return Tap(Hud.itemSlotB);
         yield return Until(() => !TPPlayer.hitLock, 5, "the protection ends");
         Check.Near(3, Time.time - bitten, 0.25f, "protection");
         Check.Equal("2 2", $"{TPGameState.lives} {TPGameState.itemBCount}", "lives and flares");
