@@ -83,6 +83,8 @@ TEST_F(Filtering, TheMaskFilterDecidesForPairsAndForQueries) {
     target.getShapes()[0]->setGroupsMask(blue);
     EXPECT_EQ(collide(), kPassedThrough);
     EXPECT_EQ(scene->overlapSphereShapes({{}, 100}, {}, {.groupsMask = &blue}), 1u);
+    const PhPlane farWall{kAxisX, -100};
+    EXPECT_EQ(scene->cullShapes({&farWall, 1}, {}, {.groupsMask = &blue}), 1u);
 
     scene->setFilterConstant0(red);
     scene->setFilterConstant1(red);

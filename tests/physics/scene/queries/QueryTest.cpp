@@ -118,12 +118,12 @@ protected:
 };
 
 TEST_F(CrowdedScene, RaysFindWhatALoopFinds) {
-    Shape* cache = nullptr;
     for (int trial = 0; trial < 300; ++trial) {
         const PhRay ray{point(), point().unit()};
         const PhQueryFilter filter = someFilter();
         float nearest = 12;
         PhRaycastHit hit;
+        Shape* cache = queries.raycastClosestShape(ray, 12, {}, {}, hit);  // The filter may leave it out.
         const std::vector<PhShape*> expected = select(filter, [&](const Shape& shape) {
             const bool found = shape.raycast(ray, 12, {}, hit);
             if (found) nearest = std::min(nearest, hit.distance);
@@ -134,7 +134,7 @@ TEST_F(CrowdedScene, RaysFindWhatALoopFinds) {
         EXPECT_EQ(queries.raycastAllShapes(ray, 12, filter, {}, all), expected.size());
         EXPECT_THAT(all.shapes, testing::UnorderedElementsAreArray(expected));
         EXPECT_EQ(queries.raycastAnyShape(ray, 12, filter, cache), !expected.empty());
-        cache = queries.raycastClosestShape(ray, 12, filter, {}, hit, cache);
+        queries.raycastClosestShape(ray, 12, filter, {}, hit, cache);
         EXPECT_EQ(hit.distance, nearest);
     }
 }
