@@ -137,6 +137,8 @@ TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOther
     Add<CharacterController>("Other", {7, 1.08f, 0}, Motion::kStatic);
     EXPECT_NEAR(Walk(5).x, 0.12f, 1e-3f);
     GetPhysicsManager().IgnoreCollision(character, ignored.collider, true);
+    hero.gameObject.DeactivateComponents();
+    hero.gameObject.Activate();
     EXPECT_NEAR(Walk(80).x, 7 - 1.08f, 0.05f);
 }
 
@@ -528,8 +530,16 @@ TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
     EXPECT_EQ(hit.collider, &character);
     EXPECT_EQ(character.GetAttachedRigidbody(), nullptr);
 
+    const Thing foreign = AddTrigger("Foreign", {4, 1, 0}, Motion::kStatic);
+    foreign.gameObject.SetLayer(8);
+    GetPhysicsManager().SetLayersCollide(8, 9, false);
+    hero.gameObject.SetLayer(9);
+    Walk(20);
+    Step(2);
+    EXPECT_THAT(foreign.witness.Take(), ElementsAre());
+
     character.SetDetectCollisions(false);
-    const Thing unaware = AddTrigger("Unaware", {4, 1, 0}, Motion::kStatic);
+    const Thing unaware = AddTrigger("Unaware", {6, 1, 0}, Motion::kStatic);
     Walk(20);
     Step(2);
     EXPECT_THAT(unaware.witness.Take(), ElementsAre());
