@@ -509,6 +509,23 @@ TEST_F(HingeJointTest, ScalesThatHaveComeToRestTiltWhenAPanIsFilled) {
     EXPECT_LT(pans[0].transform.GetPosition().y, 18.8f);
 }
 
+TEST_F(HingeJointTest, AStrongMotorStopsWhereItsBarMeetsTheGroundOrAPost) {
+    AddGround();
+    door.gameObject.DeactivateComponents();
+    for (const Vector3f& axis : {Vector3f::kZAxis, Vector3f::kYAxis}) {
+        const Thing bar = Add<BoxCollider>("Bar", {2, 1, 0}, Motion::kDynamic);
+        bar.transform.SetLocalScale({4, 0.2f, 0.5f});
+        const Thing post = Add<BoxCollider>("Post", {0, 1, -3}, Motion::kStatic);
+        HingeJoint& hinge = AddHinge(bar);
+        hinge.SetAxis(axis);
+        hinge.SetMotor({20, 10000});
+        hinge.SetUseMotor(true);
+        engine.RunFrames(600, 0.02);
+        EXPECT_NEAR(bar.transform.TransformDirection(Vector3f::kXAxis).x, axis.y > 0 ? 0.25f : -0.97f, 0.1f);
+        for (const Thing& thing : {bar, post}) thing.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(HingeJointTest, AHammerStrikesAsHardAsItWeighsWhileTheScriptOfAFlatGameKeepsItInItsPlane) {
     const Thing hammer = Add("Hammer", {-3, 3, 0}, Motion::kDynamic);
     hammer.body->SetMass(20);

@@ -79,7 +79,11 @@ PH_VECTOR_CODE void SimSoftBlock::solve(SimSolverPass pass) {
     if (pass == SimSolverPass::kBrace && !any(carriesLoad)) return;
     if (pass == SimSolverPass::kConclude) dropCorrection();
     const Float4 bias = SimCorrects(pass) ? biasImpulse - goal : biasImpulse;
-    const Int4 takesPart = pass == SimSolverPass::kBrace ? carriesLoad : Int4{} == 0;
+    // The bar of a strong motor would go through the ground if that did not have the last word.
+    const Int4 isMotor = carriesLoad & (targetVelocity != 0);
+    const Int4 takesPart = pass == SimSolverPass::kBrace   ? carriesLoad
+                           : pass == SimSolverPass::kFinal ? ~isMotor
+                                                           : Int4{} == 0;
 
     SimLaneMotion motion = load();
     const Float4 toTarget = (targetVelocity - axis.relativeVelocity(motion)) * axis.effectiveMass;

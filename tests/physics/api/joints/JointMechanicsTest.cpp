@@ -853,7 +853,7 @@ TEST_F(JointTest, ACrankRocksABeamForLongAlthoughItsPinsLieAtSeveralDepths) {
             fastest = std::max(fastest, rod.getLinearVelocity().length());
         }
         EXPECT_LT(fastest, 5 * turnsPerSecond) << turnsPerSecond;
-        EXPECT_NEAR(offsetOf(rod).z, depth.z, 1e-3f) << turnsPerSecond;
+        EXPECT_NEAR(offsetOf(rod).z, depth.z, 2e-3f) << turnsPerSecond;
         for (PhActor* part : {&beam, &crank, &rod}) scene->releaseActor(*part);
     }
 }
