@@ -79,8 +79,8 @@ void NetworkManager::CloseSession(net::TimeMS timeout, bool resetSecurity) {
         m_Peer->DisableSecureConnections();
         SetIncomingPassword("");
     }
-    m_Session = {};
     for (NetworkView& view : m_Views.all) view.ResetState();
+    m_Session = {};
 }
 
 // Players.

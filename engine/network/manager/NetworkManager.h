@@ -212,7 +212,8 @@ private:
         bool receivePackets = true;
         uint32_t sendGroupMask = 0;
         uint32_t levelPrefix = 0;
-        double lastStateSendTime = -1;  ///< As planned.
+        std::map<NetworkViewID, PPtr<NetworkView>> viewsByFormerID;  ///< Unless another one has had it since.
+        double lastStateSendTime = -1;                               ///< As planned.
         double lastFrameTime = 0;
 
         // A server's.
@@ -309,8 +310,6 @@ private:
     net::PeerPtr m_Peer = net::NetPeerFactory::CreatePeer();
     Session m_Session;
     ViewLists m_Views;
-    /// By each former ID that no other view has had since. Outlasts the session, for whoever comes back to it.
-    std::map<NetworkViewID, PPtr<NetworkView>> m_ViewsByFormerID;
     ViewIDAllocator m_ViewIDAllocator;
     PlatformGlides m_PlatformGlides;
 

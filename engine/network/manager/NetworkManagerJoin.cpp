@@ -116,6 +116,7 @@ void NetworkManager::OnServerDisconnected(uint8_t id) {
     m_Session.askedToJoin = net::UNASSIGNED_SYSTEM_ADDRESS;
     // The peer runs on and may join again, as a new player of whom the server knows nothing.
     for (NetworkView& view : m_Views.all) view.ResetState();
+    m_Session.viewsByFormerID.clear();
 }
 
 // The server's side.

@@ -53,8 +53,8 @@ NetworkView* NetworkManager::FindAnyView(const NetworkViewID& id) {
 
 NetworkView* NetworkManager::FindNamedView(const NetworkViewID& id) {
     if (NetworkView* view = FindAnyView(id)) return view;
-    const auto found = m_ViewsByFormerID.find(id);
-    return found != m_ViewsByFormerID.end() ? found->second.GetIfLoaded() : nullptr;
+    const auto found = m_Session.viewsByFormerID.find(id);
+    return found != m_Session.viewsByFormerID.end() ? found->second.GetIfLoaded() : nullptr;
 }
 
 // IDs.
@@ -64,10 +64,10 @@ bool NetworkManager::IsViewIDMine(const NetworkViewID& id) const {
 }
 
 void NetworkManager::OnViewIDChange(const NetworkView& view, const NetworkViewID& id) {
-    m_ViewsByFormerID.erase(id);
+    m_Session.viewsByFormerID.erase(id);
     const NetworkViewID former = view.GetViewID();
     if (former == NetworkViewID() || former == id) return;
-    m_ViewsByFormerID[former] = &view;
+    m_Session.viewsByFormerID[former] = &view;
 
     // What is sent stays as it is: whoever joins is told of the new ID after that, just as the others were.
     for (BufferedRPC& call : m_Session.rpcBuffer) {
@@ -181,7 +181,7 @@ void NetworkManager::CatchUpLoadedViews() {
         const NetworkView* view = reference.GetIfLoaded();
         if (!view) continue;
         views.emplace(CountParents(*view), view);
-        m_ViewsByFormerID.erase(view->GetViewID());
+        m_Session.viewsByFormerID.erase(view->GetViewID());
     }
     for (const auto& [parents, reference] : views) {
         NetworkView* view = reference.GetIfLoaded();

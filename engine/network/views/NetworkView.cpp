@@ -123,6 +123,9 @@ bool NetworkView::HasInitialStateSent(size_t scopeIndex) const {
 }
 
 void NetworkView::ResetState() {
+    // The ID by which a player has taken it over will be another one's in the next session.
+    const NetworkViewID first = GetFirstID();
+    if (first.IsSceneID() && !GetNetworkManager().FindAnyView(first)) SetViewID(first);
     m_InitialStateSent = {};
     ForgetOwner();
 }

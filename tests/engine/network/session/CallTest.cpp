@@ -211,14 +211,17 @@ TEST_F(ClientCalls, AClientRunsCallsButPassesNothingOn) {
     EXPECT_EQ(server.TakeMessages(), Lines{Fields().Byte(130).Int(3).View(kBoard).Int(5).ToText()});
 }
 
-TEST_F(ClientCalls, WhoComesBackLosesWhatChangedHandsAndWasThenDestroyed) {
-    JoinServer();
-    board.SetViewID(ID::Allocated(70));
-    manager.CloseSession(0, true);
-    TakeJournal();
-    JoinServer().CallRPC(kDestroyRPC, Fields().View(kBoard));
-    Run();
-    EXPECT_EQ(GameObject::Find("Board"), nullptr);
+TEST_F(ClientCalls, WhatWasTakenOverBelongsToTheLevelAgainOnceTheSessionIsOver) {
+    for (const bool isServerGone : {true, false}) {
+        Remote& server = JoinServer();
+        for (int number = 70; number < 72; ++number) board.SetViewID(ID::Allocated(number));
+        isServerGone ? server->Stop(100) : manager.CloseSession(0, true);
+        Run();
+        EXPECT_EQ(board.GetViewID(), kBoard);
+        EXPECT_EQ(manager.FindNamedView(ID::Allocated(71)), nullptr);
+        manager.CloseSession(0, true);
+        TakeJournal();
+    }
 }
 
 /// The prefab "Ship" has two children, "Gun" with its child "Sight", and "Sail". All have a view, and two a `Pawn`.
