@@ -222,6 +222,10 @@ TEST_F(ClientCalls, WhatWasTakenOverBelongsToTheLevelAgainOnceTheSessionIsOver) 
         manager.CloseSession(0, true);
         TakeJournal();
     }
+    board.SetViewID(ID::Allocated(70));
+    AddView(kBoard);
+    board.ResetState();
+    EXPECT_EQ(board.GetViewID(), ID::Allocated(70)) << "came along from another level";
 }
 
 /// The prefab "Ship" has two children, "Gun" with its child "Sight", and "Sail". All have a view, and two a `Pawn`.
