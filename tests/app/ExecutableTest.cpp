@@ -74,6 +74,7 @@ TEST_F(ExecutableTest, InsistingInterruptsEndAGameThatHangs) {
 TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
     setenv("XDG_DATA_HOME", m_UserFolder.Path().c_str(), true);
     std::unique_ptr firstCopy = UserFolderLock::Acquire();
+    std::FILE* browser = popen("cat", "w");  // It opened that for a link, and it stays.
     const std::string draft = m_UserFolder.Write("vexil/preferences.4711.tmp", "half a");
     EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen", SIGTERM), 1);
     EXPECT_THAT(m_Output, HasSubstr("is already running"));
@@ -82,6 +83,7 @@ TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
     firstCopy.reset();
     EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen", SIGTERM), 0);
     EXPECT_FALSE(fs::exists(draft));
+    pclose(browser);
 }
 
 TEST_F(ExecutableTest, PlaysOnAFullDisk) {

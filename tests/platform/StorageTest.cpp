@@ -38,7 +38,10 @@ TEST_F(StorageTest, PreferencesSaveThemselvesSoonAndKeepTheirKinds) {
     m_Store.SaveIfDue();
     EXPECT_FALSE(IsFileCreated(m_Path));
 
-    clock.Advance(PreferenceStore::kSaveDelay);
+    // A game that counts its seconds changes something all the time.
+    clock.Advance(PreferenceStore::kSaveDelay / 2);
+    m_Store.Set("seconds", 1);
+    clock.Advance(PreferenceStore::kSaveDelay / 2);
     m_Store.SaveIfDue();
     for (const StoredValue& value : values) EXPECT_EQ(ReadSaved("key" + std::to_string(value.index())), value);
 
