@@ -222,7 +222,7 @@ TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
     const SourceNode file =
         SourceNode::Parse("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf", "fonts.yaml");
     const BakedFont font = BakeFont(file, 13, 1);
-    for (const char32_t character : std::u32string_view(U"~ß„“»–…€’œžłőğİșΆώςЀяџґ№")) {
+    for (const char32_t character : std::u32string_view(U"~ß„“»–…€’œžłőğİșΆώςЀяџґ№\uFFFD")) {
         const auto glyph = std::ranges::find(font.glyphs, character, &BakedFont::Glyph::character);
         ASSERT_NE(glyph, font.glyphs.end()) << static_cast<uint32_t>(character);
         EXPECT_GT(glyph->width, 0);
