@@ -108,6 +108,12 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
 void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     if (!IsServer()) return;
     const NetworkView* view = FindAnyView(viewID);
+    // Another player may have destroyed it just before.
+    const auto isOrderToDestroyIt = [&viewID](const BufferedRPC& call) {
+        return call.name == kDestroyRPC && call.viewID == viewID;
+    };
+    if (!view && std::ranges::any_of(m_Session.rpcBuffer, isOrderToDestroyIt)) return;
+
     std::vector<NetworkViewID> gone = view ? CollectViewIDs(*view->FindComponent<Transform>()) : std::vector{viewID};
     // A part may have no ID, and neither have the calls that are to no view.
     const auto isGone = [&gone](const NetworkViewID& id) {

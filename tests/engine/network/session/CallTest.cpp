@@ -346,9 +346,12 @@ TEST_F(Prefabs, LateJoinersKnowWhatIsGoneByItsFirstID) {
     Run();
     for (const ID& first : {kBoard, ID::Allocated(53)}) {
         for (int number = 70; number < 72; ++number) manager.FindNamedView(first)->SetViewID(ID::Allocated(number));
-        caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(71)));
-        Run();
-        EXPECT_EQ(AddClient().calls.back().payload, Fields().View(first).ToBytes());
+        // Two players may pick it up at the same time.
+        for (int times = 0; times < 2; ++times) {
+            caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(71)));
+            Run();
+            EXPECT_EQ(AddClient().calls.back().payload, Fields().View(first).ToBytes());
+        }
     }
 
     manager.RemoveRPCs(-1, {}, ~0u);
