@@ -2,7 +2,7 @@
 
 namespace vexil {
 
-/// Puts the physics manager, the rigid body, the colliders and the constant force on the class list.
+/// Puts the physics manager, the rigid body, the colliders, the constant force and the hinge joint on the class list.
 void UsePhysicsClasses();
 
 }  // namespace vexil
