@@ -51,6 +51,8 @@ MoviePlayerContext::MoviePlayerContext(MovieSettings settings, Style style)
     m_StartTime = gLastEndTime + kShortestGap + kGapMargin;
     if (m_Style == Style::kImmediate) DetachKeyboardView();
     gPlaying = this;
+    // Takes the touches while the movie waits: the game would get them afterwards.
+    m_CancelView = std::make_unique<CancelMovieView>();
     PlayerSetPaused(PauseReason::kMovie, true);
     if (m_Style == Style::kImmediate || TimeSinceLaunch() - gLastEndTime >= kShortestGap) ActuallyStartTheMovie();
 }
@@ -71,6 +73,7 @@ void MoviePlayerContext::ActuallyStartTheMovie() {
         LogError(failure.what());
         return Finish();
     }
+    m_CancelView.reset();
     if (m_Style == Style::kImmediate) OfferCancelling();
 }
 

@@ -9,6 +9,7 @@
 
 #include "app/services/MoviePlayerContext.h"
 #include "base/text/Strings.h"
+#include "engine/input/Touches.h"
 #include "engine/scene/PlayerState.h"
 #include "platform/overlay/Keyboard.h"
 #include "platform/storage/SafeFile.h"
@@ -164,7 +165,8 @@ TEST_F(MovieTest, ATouchCancelsAfterHalfASecondAndTheNextMovieWaits) {
 
     m_App.RunFrames(8);
     std::optional<MoviePlayerContext> second(MovieSettings{.url = m_Path});
-    m_App.RunFrames(16);
+    m_App.RunFrames(14);
+    m_App.Tap({240, 160});
     EXPECT_TRUE(IsPaused());
     EXPECT_EQ(second->GetMoviePlayer(), nullptr);
     m_App.RunFrames(1);
@@ -173,6 +175,8 @@ TEST_F(MovieTest, ATouchCancelsAfterHalfASecondAndTheNextMovieWaits) {
     EXPECT_EQ(second->GetMoviePlayer(), nullptr) << "one at a time";
     third.reset();
     EXPECT_FALSE(IsPaused());
+    m_App.RunFrames(1);
+    EXPECT_EQ(GetActiveTouchCount(), 0) << "the tap was no more meant for the game than one on a movie";
 }
 
 TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
