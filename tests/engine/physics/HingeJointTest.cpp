@@ -758,6 +758,31 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesKeepsItsSpeedThoughItsSteeredWheelsT
     }
 }
 
+TEST_F(HingeJointTest, AScriptSteersACarWhoseHingedWheelsAreItsChildren) {
+    constexpr int kSteps = 200;
+    constexpr float kTurnPerStep = 0.01f;
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    const Thing car = Add<BoxCollider>("Car", {0, 0.9f, 0}, Motion::kDynamic);
+    car.body->SetMass(10);
+    for (const float side : {-0.8f, 0.8f}) {
+        for (const float axle : {-0.7f, 0.7f}) {
+            const Thing wheel = Add("Wheel", {side, -0.4f, axle}, Motion::kDynamic, &car.transform);
+            HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
+            hinge.SetConnectedBody(car.body);
+            hinge.SetAnchor({});
+        }
+    }
+    const auto getAhead = [&] { return car.transform.TransformDirection(Vector3f::kZAxis); };
+    engine.RunFrames(50, 0.02);
+    engine.steps.fixedStep = [&] {
+        car.transform.SetRotation(AngleAxis(kTurnPerStep, Vector3f::kYAxis) * car.transform.GetRotation());
+        car.transform.SetPosition(car.transform.GetPosition() + getAhead() * 0.1f);
+    };
+    engine.RunFrames(kSteps, 0.02);
+    EXPECT_NEAR(std::atan2(getAhead().x, getAhead().z), kTurnPerStep * kSteps, 0.03f);
+}
+
 TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallOrACrateThereStaysOnItsWheels) {
     door.gameObject.DeactivateComponents();
     AddGround();
