@@ -483,6 +483,9 @@ TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
     m_App.Tap({160, 31});
     EXPECT_EQ(GetPlayerState(), PlayerState::kRunning);
     EXPECT_FALSE(m_Controller.GetView().IsPresented());
+
+    std::make_unique<WebViewController>()->Load("http://127.0.0.1:1/");
+    EXPECT_EQ(GetPlayerState(), PlayerState::kRunning) << "it was dropped with its page open";
 }
 
 TEST_F(WebViewTest, APageThatCrashesTheRendererBecomesAnError) {
