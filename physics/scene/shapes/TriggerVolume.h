@@ -1,6 +1,8 @@
 #pragma once
 
 #include "physics/foundation/Allocator.h"
+#include "physics/foundation/math/Bounds3.h"
+#include "physics/foundation/math/Vec3.h"
 #include "physics/scene/graph/FwVolume.h"
 
 namespace ph {
