@@ -66,7 +66,17 @@ int NetworkManager::ConnectToServer(const std::string& host, uint16_t port, cons
 }
 
 bool NetworkManager::ConnectDirectly(const std::string& host, uint16_t port, const std::string& password) {
-    if (m_Peer->Connect(host, port, {.password = password})) return true;
+    const SystemAddress server = SystemAddress::Resolve(host, port).value_or(net::UNASSIGNED_SYSTEM_ADDRESS);
+    const SystemAddress former = std::exchange(m_Session.serverAddress, server);
+    if (server != former) {
+        // Whoever turns to another one must neither end up with the first, nor hear later that it did not answer.
+        m_Session.askedToJoin = net::UNASSIGNED_SYSTEM_ADDRESS;
+        m_Peer->CancelConnectionAttempt(former);
+        m_Peer->CloseConnection(former, true);
+    } else if (server.IsAssigned() && m_Peer->IsConnected(server, /*includeInProgress=*/true)) {
+        return true;  // He goes on waiting for it.
+    }
+    if (ConnectTo(*m_Peer, server, password)) return true;
     NetLogError(
         "Failed to connect. This is caused by an incorrect parameters, internal error or too many existing "
         "connections.");

@@ -100,7 +100,6 @@ void NetworkManager::OnPunchthroughEnded(const net::Packet& packet, IncomingMess
 
     if (!isInitiator) return NetLogInfo("Successfully accepted NAT punchthrough connection from %s\n", other);
     NetLogInfo("Successfully performed NAT punchthrough to %s\n", other);
-    m_Session.serverAddress = other;
     ConnectDirectly(other.ToString(false), other.port, m_Session.connectPassword);
 }
 

@@ -199,6 +199,31 @@ TEST_F(Session, WhoeverIsInOneCannotJoinAnother) {
     }
 }
 
+TEST_F(Session, WhoeverTurnsToAnotherServerHearsNoMoreOfTheFirst) {
+    Remote& dead = AddRemote();
+    dead->Stop();
+    Remote& loading = AddRemote();  // It lets him in, and takes its time to answer his request to join.
+    for (Remote* first : {&dead, &loading}) {
+        Remote& second = AddRemote();
+        first->partner = second.partner = StartPeer();
+        for (const Remote* server : {first, first, &second}) {
+            EXPECT_EQ(manager.ConnectToServer("127.0.0.1", server->address.port), 0);
+            Run();
+        }
+        const auto accept = [](int player) {
+            return Fields().Byte(129).Int(1).Int(0).Int(player).Int(50).Int(1).Int(2);
+        };
+        first->Send(accept(7));
+        second.Send(accept(3));
+        Run(10'000);
+        EXPECT_EQ(TakeJournal(), Lines{"OnConnectedToServer"});
+        EXPECT_EQ(manager.GetOwnPlayerID(), 3);
+        EXPECT_FALSE((*first)->IsConnected(second.partner));
+        manager.CloseSession(100, true);
+        TakeJournal();
+    }
+}
+
 TEST_F(Session, NobodyCanMakeAServersScriptsBelieveThatItFailedToConnect) {
     Host();
     for (Remote* forger : {&AddClient(), &AddStranger(address)}) {
