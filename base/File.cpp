@@ -18,7 +18,8 @@ constexpr std::chrono::milliseconds kRetryDelay{200};
 }  // namespace
 
 std::FILE* OpenFileWithMode(const std::string& path, File::Mode mode) {
-    constexpr const char* kStreamModes[] = {"rb", "wb", "r+b", "ab"};
+    // With "e", as a browser that the game starts must not inherit a lock.
+    constexpr const char* kStreamModes[] = {"rbe", "wbe", "r+be", "abe"};
     return std::fopen(PathToAbsolutePath(path).c_str(), kStreamModes[static_cast<int>(mode)]);
 }
 

@@ -71,8 +71,10 @@ TEST_F(Files, ALockedFileKeepsItsFoldersInUse) {
     EXPECT_FALSE(IsFileOrDirectoryInUse("a"));
     ASSERT_TRUE(file.Lock(File::LockMode::kShared, false));
     EXPECT_TRUE(IsFileOrDirectoryInUse("a"));
+    std::FILE* browser = popen("cat", "w");  // The game opened it for a link, and it stays.
     file.Close();
     EXPECT_FALSE(IsFileOrDirectoryInUse("a"));
+    pclose(browser);
 }
 
 }  // namespace
