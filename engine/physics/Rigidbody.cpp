@@ -242,7 +242,9 @@ void Rigidbody::UpdateMass() {
     const auto shapes = m_Actor->getShapes();
     const bool isBall = shapes.size() == 1 && shapes[0]->getType() == ph::PhShapeType::kSphere;
     m_Actor->setMaxAngularVelocity(isBall ? kMaxBallAngularVelocity : kMaxAngularVelocity);
-    if (std::ranges::any_of(shapes, IsSolid) && std::ranges::none_of(shapes, IsSolidWithoutVolume)) {
+    // What is held in nothing would be so easy to turn that it flings away what still hangs on it.
+    const bool hasSize = !m_Actor->readBodyFlag(ph::PhBodyFlag::kFrozenPosition);
+    if (hasSize && std::ranges::any_of(shapes, IsSolid) && std::ranges::none_of(shapes, IsSolidWithoutVolume)) {
         m_Actor->updateMassFromShapes(0, m_Mass);
         return;
     }

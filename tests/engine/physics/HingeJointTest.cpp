@@ -331,6 +331,25 @@ TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
     }
 }
 
+TEST_F(HingeJointTest, WhatHangsOnABodyThatVanishesIsNotFlungAway) {
+    const Thing post = Add<BoxCollider>("Post", {-3, 0, 0}, Motion::kDynamic);
+    post.transform.SetLocalScale({6, 1, 1});
+    post.body->SetUseGravity(false);
+    post.body->SetMass(100);
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetConnectedBody(post.body);
+    hinge.SetLimits({-20, 20});
+    hinge.SetUseLimits(true);
+    Step(5);
+    post.transform.SetLocalScale(Vector3f::kZero);
+    float fastest = 0;
+    for (int step = 0; step < 100; ++step) {
+        Step();
+        fastest = std::max(fastest, Magnitude(door.body->GetVelocity()));
+    }
+    EXPECT_LT(fastest, 5);
+}
+
 TEST_F(HingeJointTest, AWagonThatBlinksByItsScaleRollsOn) {
     door.gameObject.DeactivateComponents();
     AddGround();
