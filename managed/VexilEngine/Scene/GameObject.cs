@@ -209,7 +209,10 @@ namespace VexilEngine
             return (T[])found.ToArray(typeof(T));
         }
 
-        /// <summary>Calls the named method on every script of this object, if the object is active.</summary>
+        /// <summary>
+        /// Calls the named method on every script of this object, if the object is active. To pass the number 0, write
+        /// (object)0: C# takes a plain 0 for options.
+        /// </summary>
         [MethodImpl(InternalCall)]
         public extern void SendMessage(string methodName, object value, MessageOptions options);
 
