@@ -122,6 +122,8 @@ void InputFrameStep() {
 }
 
 void PlayerFrameStep() {
+    // A script may have switched it on when it heard of the pause.
+    if (GetPlayerSettings().runInBackground) PlayerSetPaused(PauseReason::kInactive, false);
     // The loop begins by presenting the last frame, which was drawn for the orientation that holds now.
     gWindow->SetOrientation(GetScreenManager().GetScreenOrientation());
     gWindow->RequestSampleCount(GetMSAASampleCount());

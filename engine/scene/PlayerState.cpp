@@ -1,11 +1,8 @@
 #include "engine/scene/PlayerState.h"
 
-#include <utility>
-
 #include "engine/scene/GameObject.h"
 #include "engine/scene/messages/Messages.h"
 #include "engine/scene/time/TimeManager.h"
-#include "engine/settings/PlayerSettings.h"
 
 namespace vexil {
 namespace {
@@ -35,11 +32,6 @@ void ForcePlayerState(PlayerState state) {
 
 void SetPlayerPauseHook(void (*hook)(PlayerState)) {
     gPauseHook = hook;
-}
-
-void SetRunInBackground(bool runInBackground) {
-    const bool didRun = std::exchange(GetPlayerSettings().runInBackground, runInBackground);
-    if (runInBackground && !didRun) SetPlayerPause(PlayerState::kRunning);
 }
 
 int GetTargetFrameRate() {

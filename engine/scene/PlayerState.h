@@ -19,9 +19,6 @@ void ForcePlayerState(PlayerState state);
 /// Lets the modules above follow `SetPlayerPause`, before any script hears of it.
 void SetPlayerPauseHook(void (*hook)(PlayerState state));
 
-/// Switching it on also resumes the player.
-void SetRunInBackground(bool runInBackground);
-
 /// Kept for scripts, and -1 until one sets it. The shell paces frames by itself.
 int GetTargetFrameRate();
 void SetTargetFrameRate(int framesPerSecond);

@@ -289,12 +289,21 @@ TEST_F(AppTest, ThePlayerResumesOnlyWhenNothingHoldsItPaused) {
 
 TEST_F(AppTest, AGameMayRunOnInTheBackground) {
     for (const bool runs : {true, false}) {
-        SetRunInBackground(runs);
+        GetPlayerSettings().runInBackground = runs;
         m_App.SetFocus(false);
         EXPECT_EQ(IsPaused(), !runs);
         m_App.SetFocus(true);
         EXPECT_FALSE(IsPaused());
     }
+
+    m_App.SetFocus(false);
+    GetPlayerSettings().runInBackground = true;
+    m_App.RunFrames();
+    EXPECT_FALSE(IsPaused());
+    GetPlayerSettings().runInBackground = false;
+    SendToWitness("ShowScoresAndRunOn");
+    m_App.RunFrames(2);
+    EXPECT_TRUE(IsPaused()) << "behind the dashboard it does not run on";
 }
 
 TEST_F(AppTest, AChallengeSentTodayCanBePlayedAfterARestart) {

@@ -58,6 +58,12 @@ public class Witness : MonoBehaviour
     private void Quit() => Application.Quit();
     private void CancelQuit() => Application.CancelQuit();
 
+    private void ShowScoresAndRunOn()
+    {
+        PlayerPrefs.SetString("PLCommand", "LaunchDashboard|0");
+        Application.runInBackground = true;
+    }
+
     private void Exit()
     {
         new Thread(() => Thread.Sleep(Timeout.Infinite)).Start();

@@ -71,7 +71,7 @@ TEST_F(PlayerTest, PausingIsAnnouncedOnceAndItsTimeNeverReachesTheGame) {
 
     SetPlayerPause(PlayerState::kPaused);
     SetPlayerPause(PlayerState::kPaused);
-    SetRunInBackground(true);
+    SetPlayerPause(PlayerState::kRunning);
     EXPECT_THAT(Probe::TakeJournal(), ElementsAre("hero:OnApplicationPause true", "hero:OnApplicationPause false"));
     RunFrame(60);
     EXPECT_FLOAT_EQ(GetTimeManager().GetDeltaTime(), 0.02f);

@@ -106,7 +106,7 @@ void RegisterApplicationBindings() {
                            reinterpret_cast<const void*>(&Signature<void (*)(int)>::Call<ExitAfterThisFrame>));
     calls.AddProperty<GetTargetFrameRate, SetTargetFrameRate>("targetFrameRate");
     calls.Add("get_runInBackground", [] { return GetPlayerSettings().runInBackground; });
-    calls.Add<SetRunInBackground>("set_runInBackground");
+    calls.Add("set_runInBackground", [](bool value) { GetPlayerSettings().runInBackground = value; });
     calls.Add("Quit", [] { GetInputManager().quitRequested = true; });
     calls.Add("CancelQuit", [] { GetInputManager().quitRequested = false; });
     calls.Add<QueueScreenshot>("CaptureScreenshot");
