@@ -158,7 +158,8 @@ void NetworkManager::OnConnectionAccepted(const SystemAddress& sender) {
         OnFacilitatorConnected();
     } else if (sender == m_Settings.proxy.address && IsServer()) {
         RegisterWithProxy();
-    } else if (m_Session.role == NetworkRole::kNone) {
+    } else if (m_Session.role == NetworkRole::kNone && (m_Settings.proxyEnabled || sender == m_Session.serverAddress)) {
+        // Any other has been given up meanwhile.
         SendJoinRequest(sender);
     }
 }

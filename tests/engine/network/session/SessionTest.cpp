@@ -203,13 +203,14 @@ TEST_F(Session, WhoeverTurnsToAnotherServerHearsNoMoreOfTheFirst) {
     Remote& dead = AddRemote();
     dead->Stop();
     Remote& loading = AddRemote();  // It lets him in, and takes its time to answer his request to join.
-    for (Remote* first : {&dead, &loading}) {
+    for (const auto& [first, isWithinAFrame] : {std::pair(&dead, false), {&loading, false}, {&loading, true}}) {
         Remote& second = AddRemote();
         first->partner = second.partner = StartPeer();
         for (const Remote* server : {first, first, &second}) {
             EXPECT_EQ(manager.ConnectToServer("127.0.0.1", server->address.port), 0);
-            Run();
+            isWithinAFrame ? network.clock.Run(200) : Run();
         }
+        Run();
         const auto accept = [](int player) {
             return Fields().Byte(129).Int(1).Int(0).Int(player).Int(50).Int(1).Int(2);
         };
