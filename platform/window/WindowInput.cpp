@@ -73,7 +73,7 @@ void WindowInput::MoveCursor(Vector2f point) {
 
 void WindowInput::HandleButton(int button, bool down, Vector2f point) {
     m_KeyMap.SetCursor(point);
-    m_KeyMap.SetMouseButton(button, down);
+    m_KeyMap.SetMouseButton(button, down && !Overlay::GetKeyFocus());
     if (button != SDL_BUTTON_LEFT) return;
     down ? m_Fingers.Press(kMouse, point) : m_Fingers.Release(kMouse);
 }
@@ -82,7 +82,7 @@ void WindowInput::HandleKey(int key, bool down, bool isRepeat) {
     Overlay* focus = Overlay::GetKeyFocus();
     const std::optional<OverlayKey> overlayKey = ToOverlayKey(key);
     if (focus && down && overlayKey) focus->HandleKey(*overlayKey);
-    if (!focus && !isRepeat) m_KeyMap.SetKey(key, down);
+    if (!isRepeat) m_KeyMap.SetKey(key, down && !focus);
 }
 
 void WindowInput::Update() {

@@ -19,6 +19,7 @@
 #include "engine/settings/QualitySettings.h"
 #include "platform/GL.h"
 #include "platform/overlay/Canvas.h"
+#include "platform/overlay/Keyboard.h"
 #include "platform/overlay/Overlay.h"
 #include "platform/social/LocalSocialClient.h"
 #include "platform/social/SocialRecords.h"
@@ -258,6 +259,16 @@ TEST_F(AppTest, AMouseButtonHoldsAFingerThatFollowsTheCursorOverThePicture) {
     send(SDL_MOUSEBUTTONDOWN, 240, 300);
     send(SDL_MOUSEBUTTONUP, 240, 300);
     EXPECT_EQ(NextTouches(), "Began 1240,40 x1;") << "the briefest click arrives, too";
+}
+
+TEST_F(AppTest, TheClickThatClosesAnOverlayIsNotMeantForTheGame) {
+    m_App.SetKey("W", true);
+    m_App.RunFrames(2);
+    OpenKeyboard({});
+    m_App.SetKey("W", false);
+    m_App.GetController().HandleEvent({.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_RIGHT}});
+    HideKeyboard();
+    EXPECT_EQ(NextTouches(), "Ended 70,100 x1;") << "and no key is held for ever";
 }
 
 TEST_F(AppTest, ATouchScreenGivesEachFingerInSharesOfTheWindow) {
