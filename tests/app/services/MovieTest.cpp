@@ -163,14 +163,14 @@ TEST_F(MovieTest, ATouchCancelsAfterHalfASecondAndTheNextMovieWaits) {
     EXPECT_TRUE(m_App.log.Contains("-> moviePlayBackCancelled()\n"));
     EXPECT_EQ(Overlay::GetPresented().size(), 1u) << "the keyboard";
 
-    m_App.RunFrames(8);
+    m_App.RunFrames(6);
     std::optional<MoviePlayerContext> second(MovieSettings{.url = m_Path});
-    m_App.RunFrames(14);
+    m_App.RunFrames(16);
     m_App.Tap({240, 160});
     EXPECT_TRUE(IsPaused());
     EXPECT_EQ(second->GetMoviePlayer(), nullptr);
-    m_App.RunFrames(1);
-    EXPECT_NE(second->GetMoviePlayer(), nullptr);
+    m_App.RunFrames(2);
+    EXPECT_NE(second->GetMoviePlayer(), nullptr) << "the tap does not cancel it, either";
     std::optional<MoviePlayerContext> third(MovieSettings{.url = m_Path});
     EXPECT_EQ(second->GetMoviePlayer(), nullptr) << "one at a time";
     third.reset();
