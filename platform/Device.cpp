@@ -51,8 +51,11 @@ void SetScreenCanDarken(bool canDarken) {
 }
 
 void OpenURL(const std::string& url) {
-    if (IsWellFormedURL(url) && SDL_OpenURL(url.c_str()) != 0)
+    if (!IsWellFormedURL(url)) {
+        LogWarning("Could not open \"" + url + "\": an address begins as in \"https://\", and has no blanks.");
+    } else if (SDL_OpenURL(url.c_str()) != 0) {
         LogWarning("Could not open " + url + ": " + SDL_GetError());
+    }
 }
 
 }  // namespace vexil

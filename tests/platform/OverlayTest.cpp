@@ -126,6 +126,7 @@ TEST(Device, KnowsItsModels) {
 }
 
 TEST(Device, HandsTheDesktopOnlyWellFormedAddresses) {
+    const CapturedLog log;
     const TemporaryFolder folder;
     const std::string opened = folder.Path() + "/opened";
     std::filesystem::permissions(folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" >>" + opened),
@@ -133,6 +134,7 @@ TEST(Device, HandsTheDesktopOnlyWellFormedAddresses) {
     const std::string searchPath = GetHostSetting("PATH");
     setenv("PATH", folder.Path().c_str(), true);
     for (const char* url : {"", "--help", "/etc/passwd", "http://a b", "https://example.org/?a=1;b"}) OpenURL(url);
+    EXPECT_EQ(log.Count("Could not open"), 4);
     setenv("PATH", searchPath.c_str(), true);
 
     std::string text;
