@@ -11,6 +11,7 @@
 #include "engine/object/TextAsset.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "engine/scripting/messages/ScriptMessages.h"
 #include "engine/web/CachedDownload.h"
 #include "platform/services/web/URL.h"
@@ -199,9 +200,14 @@ TEST(WebRequest, APackageWithoutLevelsHasItsBundle) {
     const std::string package = PackBundle("greeting", /*hasLevel=*/false);
     const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(package); });
     ScriptedApp app;
-    const AssetBundle* bundle = LoadBundle(app, iPhoneWWW(server.GetURL()));
-    ASSERT_NE(bundle, nullptr);
-    EXPECT_NE(bundle->m_MainAsset.asset.Dereference(), nullptr);
+    const iPhoneWWW request(server.GetURL());
+    // A shop may open and close its wares as often as it likes.
+    for (int visit = 0; visit < 2; ++visit) {
+        AssetBundle* bundle = LoadBundle(app, request);
+        ASSERT_NE(bundle, nullptr);
+        EXPECT_NE(bundle->m_MainAsset.asset.Dereference(), nullptr);
+        DestroyObjectWithChecks(bundle);
+    }
 }
 
 TEST(WebRequest, ATextThatNeverEndsIsNoPackage) {
