@@ -220,6 +220,7 @@ private:
         int lastIssuedPlayerID = kServerPlayerID;
         DynamicBitSet scopeIndices;  ///< Those in use.
         std::list<BufferedRPC> rpcBuffer;
+        std::map<NetworkViewID, NetworkViewID> firstIDs;  ///< Of what has changed hands, by its present one.
 
         // A client's.
         SystemAddress serverAddress;  ///< Once it has joined through the proxy, that of the proxy.

@@ -108,12 +108,6 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
 void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     if (!IsServer()) return;
     const NetworkView* view = FindAnyView(viewID);
-    // Another player may have destroyed it just before.
-    const auto isOrderToDestroyIt = [&viewID](const BufferedRPC& call) {
-        return call.name == kDestroyRPC && call.viewID == viewID;
-    };
-    if (!view && std::ranges::any_of(m_Session.rpcBuffer, isOrderToDestroyIt)) return;
-
     std::vector<NetworkViewID> gone = view ? CollectViewIDs(*view->FindComponent<Transform>()) : std::vector{viewID};
     // A part may have no ID, and neither have the calls that are to no view.
     const auto isGone = [&gone](const NetworkViewID& id) {
@@ -123,8 +117,10 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     const auto isOver = [&](const NetworkViewID& id) { return isGone(id) || (view && !FindAnyView(id)); };
     // What came along from another level may have a namesake in this one.
     const auto getFirstID = [&](const NetworkViewID& id) {
-        const NetworkView* part = FindAnyView(id);
-        return part && FindNamedView(part->GetFirstID()) == part ? part->GetFirstID() : id;
+        const auto found = m_Session.firstIDs.find(id);
+        if (found == m_Session.firstIDs.end()) return id;
+        const NetworkView* named = FindNamedView(found->second);
+        return named && named->GetViewID() != id ? id : found->second;
     };
 
     // Whoever joins still gets what belongs to the level, or was made together with something that is left. The order

@@ -64,10 +64,13 @@ bool NetworkManager::IsViewIDMine(const NetworkViewID& id) const {
 }
 
 void NetworkManager::OnViewIDChange(const NetworkView& view, const NetworkViewID& id) {
-    m_Session.viewsByFormerID.erase(id);
     const NetworkViewID former = view.GetViewID();
-    if (former == NetworkViewID() || former == id) return;
+    if (former == id) return;
+    m_Session.viewsByFormerID.erase(id);
+    m_Session.firstIDs.erase(id);
+    if (former == NetworkViewID()) return;
     m_Session.viewsByFormerID[former] = &view;
+    m_Session.firstIDs[id] = view.GetFirstID();
 
     // What is sent stays as it is: whoever joins is told of the new ID after that, just as the others were.
     for (BufferedRPC& call : m_Session.rpcBuffer) {

@@ -354,21 +354,25 @@ TEST_F(Prefabs, LateJoinersKnowWhatIsGoneByItsFirstID) {
         }
     }
 
-    // The server may have destroyed it for itself.
-    NetworkView& crate = AddView(ID::Scene(2));
-    caller.CallRPC("Number", CallTo(ID::Scene(2), 5).Int(1));
-    Run();
-    DestroyObjectWithChecks(crate.GetGameObject());
-    caller.CallRPC(kDestroyRPC, Fields().View(ID::Scene(2)));
-    Run();
-    EXPECT_EQ(AddClient().calls.back().payload, Fields().View(ID::Scene(2)).ToBytes());
-
     manager.RemoveRPCs(-1, {}, ~0u);
     AddView(ID::Scene(2)).SetViewID(ID::Allocated(72));
     AddView(ID::Scene(2), "Namesake in the next level");
     caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(72)));
     Run();
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{});
+}
+
+TEST_F(Calls, LateJoinersDoNotGetWhatTheServerHadAlreadyDestroyedForItself) {
+    for (const ID& last : {ID::Allocated(73), ID::Scene(2)}) {
+        NetworkView& crate = AddView(ID::Scene(2));
+        crate.SetViewID(last);
+        caller.CallRPC("Number", CallTo(last, 5).Int(1));
+        Run();
+        DestroyObjectWithChecks(crate.GetGameObject());
+        caller.CallRPC(kDestroyRPC, Fields().View(last));
+        Run();
+        EXPECT_EQ(AddClient().calls.back().payload, Fields().View(ID::Scene(2)).ToBytes());
+    }
 }
 
 TEST_F(Calls, ReachWhatHasJustChangedHands) {
