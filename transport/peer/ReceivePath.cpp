@@ -105,8 +105,10 @@ void ReceivePath::ConvertTimeStampToLocal(Packet& packet) {
     // The sender may have left while its message waited here.
     const RemoteSystemRecord* sender =
         m_State.remoteSystems.FindRemoteByAddress(packet.systemAddress, RemoteSystemTable::Include::AlsoClosed);
+    // Until it has answered a ping, its clock may be hours away. What has just come was sent a moment ago.
+    const bool isClockKnown = sender && sender->pings.GetLowest() != PingHistory::kNoPing;
     BitStream local;
-    local.WriteUInt64(time - (sender ? sender->pings.GetLowestPingClockOffset() : 0));
+    local.WriteUInt64(isClockKnown ? time - sender->pings.GetLowestPingClockOffset() : GetTimeMS());
     std::ranges::copy(local.Bytes(), &packet.data[1]);
     packet.isTimeLocal = true;
 }
