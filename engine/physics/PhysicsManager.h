@@ -117,6 +117,8 @@ public:
     /// True while transforms change because physics moves them.
     bool IsWritingTransforms() const { return m_IsWritingTransforms; }
 
+    /// Takes over where scripts have put bodies and colliders, and the masses that follow from that.
+    void ReadBodies();
     /// For a static collider that got there: those that sleep would not notice.
     void WakeBodiesTouching(const ph::PhBounds3& bounds);
 
@@ -125,7 +127,6 @@ private:
     void ApplySettings();
     void Simulate(float seconds);
     void ReadMovedTransforms();
-    void ReadBodies();
     void RefreshJoints(float stepSeconds);
     void WriteTransforms(float fraction);
 

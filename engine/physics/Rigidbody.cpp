@@ -447,8 +447,8 @@ void Rigidbody::SetAngularVelocity(const Vector3f& velocity) {
 }
 
 void Rigidbody::AddForceAndTorque(const Vector3f& force, const Vector3f& torque) {
+    GetPhysicsManager().ReadBodies();
     if (!IsSimulated() || !CheckFinite(ToPhysics(force + torque), *this)) return;
-    UpdateMass();
     // Adding a zero would keep the body awake.
     if (force != Vector3f::kZero) m_Actor->addForce(ToPhysics(force));
     if (torque != Vector3f::kZero) m_Actor->addTorque(ToPhysics(torque));

@@ -210,6 +210,10 @@ TEST_F(Bodies, SpinFromWhereTheyAreTurnedAndAsTheirPresentCollidersAllow) {
     top.body->AddForceAndTorque({}, {0, 20, 0});
     Step();
     EXPECT_NEAR(top.body->GetAngularVelocity().y, 2, 1e-4f);
+    top.transform.SetLocalScale({2, 2, 2});
+    top.body->AddForceAndTorque({}, {0, 80, 0});
+    Step();
+    EXPECT_NEAR(top.body->GetAngularVelocity().y, 2 + 1, 1e-4f);
 
     // A flat plate of mass 1 that a script lets go has m·a²/6.
     Thing plate = Add<BoxCollider>("Plate", {5, 0, 0}, Motion::kKinematic);
