@@ -331,7 +331,10 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
     AudioSource& rocket = AddSource(tone);
     Transform& transform = *rocket.FindComponent<Transform>();
     for (int launch = 0; launch < 2; ++launch) {
-        engine.steps.afterUpdate = [&] { transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 34 * 0.02f}); };
+        engine.steps.afterUpdate = [&] {
+            transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 34 * 0.02f});
+            rocket.PlayOneShot(tone, 0);  // Shots do not change the pitch of what goes on.
+        };
         transform.SetPosition({0, 0, 400});
         rocket.Play();
         Listen(2);
