@@ -64,11 +64,9 @@ bool NetworkManager::IsViewIDMine(const NetworkViewID& id) const {
 }
 
 void NetworkManager::OnViewIDChange(const NetworkView& view, const NetworkViewID& id) {
-    const NetworkViewID former = view.GetViewID();
-    if (former == id) return;
     m_Session.viewsByFormerID.erase(id);
-    m_Session.firstIDs.erase(id);
-    if (former == NetworkViewID()) return;
+    const NetworkViewID former = view.GetViewID();
+    if (former == NetworkViewID() || former == id) return;
     m_Session.viewsByFormerID[former] = &view;
     m_Session.firstIDs[id] = view.GetFirstID();
 

@@ -371,7 +371,9 @@ TEST_F(Calls, LateJoinersDoNotGetWhatTheServerHadAlreadyDestroyedForItself) {
         DestroyObjectWithChecks(crate.GetGameObject());
         caller.CallRPC(kDestroyRPC, Fields().View(last));
         Run();
-        EXPECT_EQ(AddClient().calls.back().payload, Fields().View(ID::Scene(2)).ToBytes());
+        const Remote& late = AddClient();
+        ASSERT_FALSE(late.calls.empty());
+        EXPECT_EQ(late.calls.back().payload, Fields().View(ID::Scene(2)).ToBytes());
     }
 }
 
