@@ -1,6 +1,7 @@
 #include "physics/dynamics/solver/SimPushers.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <utility>
 
 #include "physics/dynamics/bodies/SimBodyAtom.h"
@@ -67,6 +68,9 @@ bool areOpposed(const PhBounds3& directions, const PhBounds3& others) {
 void SimPushers::add(const SimRun& run, SimSolverBody& world) {
     if (run.kind == SimRowKind::kLock) {
         const auto& [side0, side1, threshold] = run.pair;
+        for (const SimSolverSide& side : {side0, side1}) {
+            if (side.atom && side.atom->island.tower) towed.push_back(side.atom);
+        }
         if (side0.body->isMovable == side1.body->isMovable) return;
         const SimSolverSide& hand = side0.body->isMovable ? side1 : side0;
         if (hand.body == &world) {
@@ -103,25 +107,34 @@ bool SimPushers::findYielding() {
             return isFirmer && (areOpposed(pusher.pushes, other.pushes) || areOpposed(pusher.pulls, other.holds));
         });
         isAnyYielding |= pusher.isYielding;
-        if (pusher.isYielding) pusher.yield();
+        if (pusher.isYielding) yield(pusher);
     }
     return isAnyYielding;
 }
 
 /// The passes would not tell a heavy car in time that the light crate before it has no room. But a hull as light as an
-/// empty box would be thrown about by its own wheels.
-void SimPushers::Pusher::yield() {
+/// empty box would be thrown about by its own wheels, and lifted by heavy ones. So these count as lighter, too.
+void SimPushers::yield(const Pusher& pusher) {
     constexpr float kMostTimes = 50;
-    auto& [mass, inertia] = body->inverseMass;
-    const float yielding = body->isJointed ? std::min(lightest, kMostTimes * mass) : lightest;
-    if (mass == 0 || mass >= yielding) return;
-    inertia *= yielding / mass;
-    mass = yielding;
+    constexpr float kTimesItsParts = 20;
+    auto& [mass, inertia] = pusher.body->inverseMass;
+    if (mass == 0 || mass >= pusher.lightest) return;
+    const float ease = std::min(pusher.lightest / mass, pusher.body->isJointed ? kMostTimes : FLT_MAX);
+    pusher.body->isEased = true;
+    mass *= ease;
+    inertia *= ease;
+    for (const SimBodyAtom* part : towed) {
+        if (part->island.tower->island.solverBody != pusher.body) continue;
+        const DynInverseMass& own = part->inverseMass;
+        const float partEase = std::clamp(kTimesItsParts * mass / own.mass, 1.0f, ease);
+        part->island.solverBody->inverseMass = {own.mass * partEase, own.inertia * partEase};
+    }
 }
 
-bool SimPushers::yields(const SimRun& run) const {
+const SimSolverBody* SimPushers::getYielding(const SimRun& run) const {
     const Push push = pushOf(run);
-    return push.isAside && std::ranges::find(pushers, push.pusher->body, &Pusher::body)->isYielding;
+    if (!push.isAside) return nullptr;
+    return std::ranges::find(pushers, push.pusher->body, &Pusher::body)->isYielding ? push.pusher->body : nullptr;
 }
 
 }  // namespace ph

@@ -13,12 +13,15 @@ namespace ph {
 class SimPushers {
 public:
     /// Begins an island.
-    void clear() { pushers.clear(); }
+    void clear() {
+        pushers.clear();
+        towed.clear();
+    }
     void add(const SimRun& run, SimSolverBody& world);
     /// To be called once all runs of the island are added. Tells whether any of them yields.
     bool findYielding();
-    /// Whether the run is the push of one that yields.
-    bool yields(const SimRun& run) const;
+    /// Who yields, if the run is the push of such a one; else null.
+    const SimSolverBody* getYielding(const SimRun& run) const;
 
 private:
     struct Pusher {
@@ -30,14 +33,16 @@ private:
         bool bears = false;        ///< Whether bodies stand on it.
         bool isYielding = false;
         float lightest = 0;  ///< The inverse mass of the lightest body that it pushes aside.
-
-        void yield();  ///< It counts as no heavier than that.
     };
 
     /// Adds the body if it is new.
     Pusher& find(SimSolverBody& body, SimStamp lastMoved);
 
+    /// It counts as light as what it pushes, or a car as a 50th of itself.
+    void yield(const Pusher& pusher);
+
     LowArray<Pusher> pushers;
+    LowArray<const SimBodyAtom*> towed;  ///< Such as the wheels of a car; some more than once.
 };
 
 }  // namespace ph

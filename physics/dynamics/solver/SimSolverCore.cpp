@@ -145,14 +145,17 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
 
     const bool hasYielding = hasPushers && pushers.findYielding();
     while (islandStart < runs.size()) {
-        const auto& run = runs.at<SimRun>(islandStart);
+        auto& run = runs.at<SimRun>(islandStart);
         // A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
         if (run.size == islandSize && isSinglePoint(run)) {
             iterationCount = 1;
             settlingPasses = 0;
         }
         if (isOfJoint(run)) bearingPasses = std::max(bearingPasses, hasArm ? kArmPasses : kBearingPasses);
-        const bool isSqueezed = hasYielding && !pushers.yields(run);
+        const SimSolverBody* yielding = hasYielding ? pushers.getYielding(run) : nullptr;
+        // A car that is pressed on a crate would stick there as it rises, and climb the wall behind.
+        if (yielding && yielding->isEased) static_cast<SimPatch&>(run).anchorCount = 0;
+        const bool isSqueezed = hasYielding && !yielding;
         hasSqueezed |= isSqueezed;
         schedule.add(run, islandStart, iterationCount, settlingPasses, hasArm, isSqueezed);
         islandStart += run.size;

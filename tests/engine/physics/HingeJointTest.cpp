@@ -844,6 +844,33 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallOrACrateThereStaysOnItsWhee
     }
 }
 
+TEST_F(HingeJointTest, AFastCarWhoseWheelsAreItsChildrenDoesNotClimbTheWallBehindACrate) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    Add<BoxCollider>("Wall", {0, 2, 6.5f}, Motion::kStatic).transform.SetLocalScale({20, 4, 1});
+    Add<BoxCollider>("Crate", {0, 0.5f, 4}, Motion::kDynamic);
+    const Thing car = Add<BoxCollider>("Car", {0, 0.95f, 0}, Motion::kDynamic);
+    car.transform.SetLocalScale({1.8f, 0.8f, 4});
+    car.body->SetMass(1000);
+    for (const float side : {-1.0f, 1.0f}) {
+        for (const float front : {-1.3f, 1.3f}) {
+            const Thing wheel = Add<SphereCollider>("Wheel", {side, 0.4f, front}, Motion::kDynamic);
+            wheel.transform.SetLocalScale({0.8f, 0.8f, 0.8f});
+            wheel.transform.SetParent(&car.transform);
+            wheel.body->SetMass(20);
+            HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
+            hinge.SetConnectedBody(car.body);
+            hinge.SetAnchor({});
+        }
+    }
+    engine.steps.fixedStep = [&] {
+        const Vector3f ahead = car.transform.TransformDirection(Vector3f::kZAxis);
+        car.transform.SetPosition(car.transform.GetPosition() + ahead * 0.16f);
+    };
+    engine.RunFrames(300, 0.02);
+    EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(0, 0.95f, 3)), 0.2f);
+}
+
 TEST_F(HingeJointTest, ACarThatAScriptReversesStopsWhenItsTrailerStandsBeforeAWallOrACrateThere) {
     door.gameObject.DeactivateComponents();
     AddGround();
