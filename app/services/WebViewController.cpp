@@ -11,8 +11,9 @@ WebViewController::~WebViewController() {
 }
 
 void WebViewController::Load(const std::string& url) {
-    PlayerSetPaused(PauseReason::kWebView, true);
     m_WebView.Load(url);
+    // Last, because whoever hears of it may drop the page.
+    PlayerSetPaused(PauseReason::kWebView, true);
 }
 
 }  // namespace vexil
