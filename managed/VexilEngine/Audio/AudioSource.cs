@@ -62,8 +62,8 @@ namespace VexilEngine
         /// For a sentence of many pieces, add up these whole numbers: from a sum of seconds, some pieces tick as they join.
         /// A drum that is played when its time has come gallops, since that waits for a frame. For an even beat play each
         /// stroke a tenth of a second ahead, by several sources in turn: Play((ulong)((next - Time.time) * 44100)).
-        /// It still wavers by as much as the time that scripts and physics take. What is played in one frame keeps its distances
-        /// exactly: so on a slow machine play a whole bar at once, each stroke by a source of its own.
+        /// On a slow or busy machine it still wavers. Strokes that are played in one frame are even there, too: so play a
+        /// whole bar at once, each stroke by a source of its own.
         /// In slow motion, divide that time by the Time.timeScale that you have set, or the strokes come early and gallop.
         /// Layers of music that come and go stay together if all are played in one frame, the silent ones at volume 0.
         /// </summary>
