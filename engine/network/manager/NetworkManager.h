@@ -79,7 +79,8 @@ public:
 
     /// From now on, those whom the peer lets in may join.
     void BeginServerSession();
-    /// A `ConnectionError`. With none, the outcome comes as "OnConnectedToServer" or "OnFailedToConnect".
+    /// A `ConnectionError`. With none, the outcome comes as "OnConnectedToServer" or "OnFailedToConnect". Another
+    /// server that has yet to answer is given up.
     int ConnectToServer(const std::string& host, uint16_t port, const std::string& password = {});
     /// Stops the peer, after waiting up to `timeout` for the others to hear of it.
     void CloseSession(net::TimeMS timeout, bool resetSecurity);

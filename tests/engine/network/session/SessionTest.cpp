@@ -206,15 +206,15 @@ TEST_F(Session, WhoeverTurnsToAnotherServerHearsNoMoreOfTheFirst) {
     for (const auto& [first, isWithinAFrame] : {std::pair(&dead, false), {&loading, false}, {&loading, true}}) {
         Remote& second = AddRemote();
         first->partner = second.partner = StartPeer();
-        for (const Remote* server : {first, first, &second}) {
-            EXPECT_EQ(manager.ConnectToServer("127.0.0.1", server->address.port), 0);
-            isWithinAFrame ? network.clock.Run(200) : Run();
-        }
-        Run();
         const auto accept = [](int player) {
             return Fields().Byte(129).Int(1).Int(0).Int(player).Int(50).Int(1).Int(2);
         };
-        first->Send(accept(7));
+        for (const Remote* server : {first, first, &second}) {
+            EXPECT_EQ(manager.ConnectToServer("127.0.0.1", server->address.port), 0);
+            if (server == &second) first->Send(accept(7));
+            isWithinAFrame ? network.clock.Run(200) : Run();
+        }
+        Run();
         second.Send(accept(3));
         Run(10'000);
         EXPECT_EQ(TakeJournal(), Lines{"OnConnectedToServer"});
