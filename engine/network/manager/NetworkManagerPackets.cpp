@@ -158,8 +158,7 @@ void NetworkManager::OnConnectionAccepted(const SystemAddress& sender) {
         OnFacilitatorConnected();
     } else if (sender == m_Settings.proxy.address && IsServer()) {
         RegisterWithProxy();
-    } else if (m_Session.role == NetworkRole::kNone && (m_Settings.proxyEnabled || sender == m_Session.serverAddress)) {
-        // Any other has been given up meanwhile.
+    } else if (m_Session.role == NetworkRole::kNone && sender != m_Session.givenUp) {
         SendJoinRequest(sender);
     }
 }
