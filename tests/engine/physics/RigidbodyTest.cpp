@@ -474,6 +474,14 @@ TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
         engine.RunFrames(10);
         EXPECT_EQ(drone.body->GetPosition(), Vector3f(0, 9, 0)) << variant;
         EXPECT_EQ(drone.transform.GetPosition(), drone.body->GetPosition()) << variant;
+
+        // Who is switched off on its way has none any more.
+        drone.body->MovePosition({0, 9, 5});
+        drone.gameObject.DeactivateComponents();
+        drone.gameObject.Activate();
+        tank->transform.SetPosition({30, 0, 0});
+        engine.RunFrames(10);
+        EXPECT_EQ(drone.body->GetPosition(), Vector3f(10, 9, 0)) << variant;
         for (const Thing& thing : {turret, drone, *tank}) thing.gameObject.DeactivateComponents();
     }
 }
