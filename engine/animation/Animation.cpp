@@ -287,6 +287,8 @@ void Animation::Sample(const AnimationStates& justStopped) {
 
 bool Animation::StepStates(double globalTime, AnimationStates& justStopped) {
     const PPtr<Component> self = this;
+    // A queued clone outlives its end by one update, which shows its last pose.
+    std::erase_if(m_States, std::mem_fn(&AnimationState::IsMarkedForRemoval));
     // An event handler may queue a state, which adds to the list.
     for (size_t i = 0; i < m_States.size(); ++i) {
         if (!m_States[i]->GetEnabled()) continue;
@@ -296,8 +298,7 @@ bool Animation::StepStates(double globalTime, AnimationStates& justStopped) {
         if (hasStopped) justStopped.push_back(state);
     }
     // A later handler may also have played a stopped state again.
-    std::erase_if(justStopped, [](const auto& state) { return state->GetEnabled() || state->IsMarkedForRemoval(); });
-    std::erase_if(m_States, std::mem_fn(&AnimationState::IsMarkedForRemoval));
+    std::erase_if(justStopped, std::mem_fn(&AnimationState::GetEnabled));
     return true;
 }
 

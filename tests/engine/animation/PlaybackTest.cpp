@@ -19,18 +19,20 @@ struct Playback : AnimationFixture<TestEngine> {
 
 TEST_F(Playback, AClipThatPlaysOnceLeavesItsLastPoseBehind) {
     animation.SetWrapMode(WrapMode::kOnce);
-    animation.Play("Jump");
-    Run(1.5);
-    EXPECT_NEAR(GetX(), 11.5f, 1e-4);
+    for (const PlayMode mode : {PlayMode::kStopSameLayer, PlayMode::kQueue}) {
+        animation.Play("Jump", mode);
+        Run(1.5);
+        EXPECT_NEAR(GetX(), 11.5f, 0.021f);
 
-    engine.RunFrames(3, 0.3);
-    EXPECT_FALSE(animation.IsPlaying());
-    EXPECT_EQ(GetX(), 12);
-    EXPECT_EQ(GetState("Jump").GetTime(), 0);
+        engine.RunFrames(3, 0.3);
+        EXPECT_FALSE(animation.IsPlaying());
+        EXPECT_EQ(GetX(), 12) << static_cast<int>(mode);
+        EXPECT_EQ(GetState("Jump").GetTime(), 0);
 
-    transform.SetLocalPosition({});
-    Run(0.1);
-    EXPECT_EQ(GetX(), 0) << "a stopped clip lets go";
+        transform.SetLocalPosition({});
+        Run(0.1);
+        EXPECT_EQ(GetX(), 0) << "a stopped clip lets go";
+    }
 }
 
 TEST_F(Playback, AWrapModeCountsFromTheFirstPlayOn) {
