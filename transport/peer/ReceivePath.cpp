@@ -106,9 +106,9 @@ void ReceivePath::ConvertTimeStampToLocal(Packet& packet) {
     const RemoteSystemRecord* sender =
         m_State.remoteSystems.FindRemoteByAddress(packet.systemAddress, RemoteSystemTable::Include::AlsoClosed);
     // Until it has answered a ping, its clock may be hours away. What has just come was sent a moment ago.
-    const bool isClockKnown = sender && sender->pings.GetLowest() != PingHistory::kNoPing;
+    const bool isClockUnknown = sender && sender->pings.GetLowest() == PingHistory::kNoPing;
     BitStream local;
-    local.WriteUInt64(isClockKnown ? time - sender->pings.GetLowestPingClockOffset() : GetTimeMS());
+    local.WriteUInt64(isClockUnknown ? GetTimeMS() : time - (sender ? sender->pings.GetLowestPingClockOffset() : 0));
     std::ranges::copy(local.Bytes(), &packet.data[1]);
     packet.isTimeLocal = true;
 }

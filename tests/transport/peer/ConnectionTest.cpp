@@ -351,6 +351,9 @@ TEST_F(Connection, TimeStampsArriveInTheReceiversClockByTheQuickestPing) {
     EXPECT_EQ(server->GetAveragePing(raw.address), -1);
     raw.Send(Hex("1B") + BigEndian(1'000'123, 8) + Bytes{200});
     EXPECT_THAT(server.TakeMessages(), ElementsAre(Hex("1B") + BigEndian(GetTimeMS() - 2, 8) + Bytes{200}));
+    server->SendToSelf(Hex("1B") + BigEndian(123, 8) + Bytes{200});
+    network.clock.Run(1);
+    EXPECT_THAT(server.TakeMessages(), ElementsAre(Hex("1B") + BigEndian(123, 8) + Bytes{200}));
 
     // Its clock is a million ahead; the slow pongs also lie about that.
     for (const auto& [ping, ahead] : {std::pair{100, 5}, {52, 1'000'000}, {1300, 7}}) {
