@@ -15,6 +15,22 @@ ColorRGBA32 Mix(ColorRGBA32 from, ColorRGBA32 to, float weight) {
     return weight >= 1 ? to : ColorRGBA32::Lerp(from, to, FloorToInt(weight * 256));
 }
 
+/// The two pixels of a row or column between whose centres a place lies.
+struct Neighbours {
+    Neighbours(float place, int count) {
+        const float index = std::clamp(place - 0.5f, 0.0f, count - 1.0f);
+        first = FloorToInt(index);
+        second = std::min(first + 1, count - 1);
+        weight = FloorToInt((index - first) * 256);
+    }
+
+    ColorRGBA32 Mix(ColorRGBA32 a, ColorRGBA32 b) const { return ColorRGBA32::Lerp(a, b, weight); }
+    ColorRGBA32 Mix(const ColorRGBA32* pixels) const { return Mix(pixels[first], pixels[second]); }
+
+    int first, second;
+    int weight;  ///< Of the second, in 256ths.
+};
+
 }  // namespace
 
 Canvas::Canvas(int width, int height, int sharpness)
@@ -46,31 +62,25 @@ void Canvas::Fill(const Rectf& box, const Shade& shade, float lean) {
     }
 }
 
-ColorRGBA32 Canvas::Sample(float x, float y) const {
-    x = std::clamp(x, 0.0f, m_Width - 1.0f);
-    y = std::clamp(y, 0.0f, m_Height - 1.0f);
-    const int left = FloorToInt(x);
-    const int top = FloorToInt(y);
-    // As everywhere in a picture that is drawn at its own size.
-    if (x == left && y == top) return m_Pixels[top * m_Width + left];
-    const auto sampleRow = [&](int row) {
-        const ColorRGBA32* pixels = &m_Pixels[row * m_Width];
-        return Mix(pixels[left], pixels[std::min(left + 1, m_Width - 1)], x - left);
-    };
-    return Mix(sampleRow(top), sampleRow(std::min(top + 1, m_Height - 1)), y - top);
-}
-
 void Canvas::DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip) {
     clip.Clip(box);
     clip.Clip({0, 0, GetSize().x, GetSize().y});
     clip = ToPixels(clip);
     const Rectf area = ToPixels(box);
     const Vector2f step{picture.m_Width / area.width, picture.m_Height / area.height};
+    const int left = RoundToInt(clip.x);
+    // All rows take the same columns. To find them anew would take longer than all else.
+    std::vector<Neighbours> columns;
+    for (int x = left; x < RoundToInt(clip.GetXMax()); ++x)
+        columns.emplace_back((x + 0.5f - area.x) * step.x, picture.m_Width);
+
     for (int y = RoundToInt(clip.y); y < RoundToInt(clip.GetYMax()); ++y) {
-        for (int x = RoundToInt(clip.x); x < RoundToInt(clip.GetXMax()); ++x) {
-            const auto [r, g, b, a] =
-                picture.Sample((x + 0.5f - area.x) * step.x - 0.5f, (y + 0.5f - area.y) * step.y - 0.5f);
-            Paint(x, y, {r, g, b, UINT8_MAX}, a / 255.0f);
+        const Neighbours rows((y + 0.5f - area.y) * step.y, picture.m_Height);
+        const ColorRGBA32* upper = &picture.m_Pixels[rows.first * picture.m_Width];
+        const ColorRGBA32* lower = &picture.m_Pixels[rows.second * picture.m_Width];
+        for (int x = left; const Neighbours& column : columns) {
+            const auto [r, g, b, a] = rows.Mix(column.Mix(upper), column.Mix(lower));
+            Paint(x++, y, {r, g, b, UINT8_MAX}, a / 255.0f);
         }
     }
 }

@@ -59,8 +59,6 @@ private:
     Rectf ToPixels(const Rectf& area) const;
     /// `coverage` runs from 0 to 1. A pixel outside the canvas is ignored.
     void Paint(int x, int y, ColorRGBA32 color, float coverage);
-    /// Between the four nearest pixels, whose centres lie at whole numbers.
-    ColorRGBA32 Sample(float x, float y) const;
 
     int m_Sharpness;
     int m_Width;

@@ -33,7 +33,7 @@ public:
     bool IsPresented() const;
 
     virtual void Draw(Canvas& canvas) const = 0;
-    /// One that changes in every frame is painted with one pixel to a point, since more would take too long.
+    /// One that changes in every frame is painted less sharply in a large window, or it would take too long.
     virtual bool IsAnimated() const { return false; }
     /// False lets the touch through to what lies behind.
     virtual bool HandleTap(Vector2f point, Vector2f screen) = 0;

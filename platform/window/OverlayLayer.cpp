@@ -8,12 +8,19 @@
 #include "platform/overlay/Overlay.h"
 
 namespace vexil {
+namespace {
+
+/// Of overlays that change in every frame. Movies are decoded for it.
+constexpr int kHighestAnimatedSharpness = 2;
+
+}  // namespace
 
 OverlayLayer::OverlayLayer() : m_Texture(ReserveTextureName()) {}
 
 void OverlayLayer::Bind(Vector2f size, int sharpness) {
     gl.BindTexture(GL_TEXTURE_2D, m_Texture);
-    if (std::ranges::any_of(Overlay::GetPresented(), &Overlay::IsAnimated)) sharpness = 1;
+    if (std::ranges::any_of(Overlay::GetPresented(), &Overlay::IsAnimated))
+        sharpness = std::min(sharpness, kHighestAnimatedSharpness);
     const Source source{Overlay::GetRevision(), size, sharpness};
     if (std::exchange(m_Painted, source) == source) return;
 

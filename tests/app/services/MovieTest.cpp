@@ -72,6 +72,20 @@ TEST_F(MovieTest, AStreamedClipShowsOverThePausedGameAndThenResumesIt) {
     EXPECT_TRUE(Overlay::GetPresented().empty());
 }
 
+TEST_F(MovieTest, ALargeWindowShowsFinePrint) {
+    setenv("VEXIL_SHARPNESS", "2", true);
+    m_App.Restart();
+    unsetenv("VEXIL_SHARPNESS");
+    std::string stripes = "P6 960 640 255\n";
+    for (int pixel = 0; pixel < 960 * 640; ++pixel) stripes.append(3, pixel % 2 == 0 ? '\xff' : '\0');
+    m_Folder.Write("stripes.ppm", stripes);
+
+    const MoviePlayerContext movie({.url = m_Folder / "stripes.ppm"});
+    PlayUntil(movie, 0.01);
+    EXPECT_THAT(GetShownColor(480, 320), IsNearColor(255, 255, 255));
+    EXPECT_THAT(GetShownColor(481, 320), IsNearColor(0, 0, 0));
+}
+
 TEST_F(MovieTest, TheSoundKeepsItsPitchAndLength) {
     MovieDecoder decoder(m_Path);
     ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.GetProgress().hasEnded; }));
