@@ -82,6 +82,12 @@ float HingeJoint::GetTurn() const {
     return AsHinge(*GetPhysicsJoint()).getAngle();
 }
 
+ph::PhVec3 HingeJoint::GetConnectedAnchor() const {
+    ph::PhRevoluteJointDesc desc;
+    AsHinge(*GetPhysicsJoint()).saveToDesc(desc);
+    return desc.localAnchor[1];
+}
+
 float HingeJoint::GetVelocity() const {
     return GetPhysicsJoint() ? AsHinge(*GetPhysicsJoint()).getVelocity() / kRadiansPerDegree : 0;
 }
@@ -106,9 +112,10 @@ void HingeJoint::StretchAnchors(const OfBodies& factors) {
     if (desc.localAnchor != before) hinge.loadFromDesc(desc);
 }
 
-ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn) const {
+ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn, const ph::PhVec3* anchor) const {
     ph::PhRevoluteJointDesc desc;
     Describe(desc);
+    if (anchor) desc.localAnchor[1] = *anchor;
     desc.localNormal[0] = ph::PhQuat::fromAxisAngle(desc.localAxis[0], turn).rotate(desc.localNormal[0]);
     return GetPhysicsManager().GetScene().createJoint(desc);
 }

@@ -105,7 +105,10 @@ void Joint::QueueRefresh() {
 void Joint::Refresh(float stepSeconds) {
     m_RefreshNode.RemoveFromList();
     if (!m_Joint && FindBodies()) {
-        m_Joint = CreatePhysicsJoint(FindTurn());
+        // Under load, bodies hang a little beside their anchors. A joint made from that would give way each time.
+        const bool isAsItWas = IsAsItWas();
+        m_Joint =
+            CreatePhysicsJoint(isAsItWas ? m_Parting.turn : 0, isAsItWas && HasItsSize() ? &m_Parting.anchor : nullptr);
         m_Hold = GetHold();
         m_Scales = GetScales();
     }
@@ -148,18 +151,24 @@ ph::PhPose Joint::GetRelativePose() const {
     return connected ? GetWorldPose(*connected->FindComponent<Transform>()).inverseTimes(pose) : pose;
 }
 
-float Joint::FindTurn() const {
+bool Joint::IsAsItWas() const {
     constexpr float kRounding = 1e-3f;  // Of bodies that were moved together.
     const ph::PhPose now = GetRelativePose();
     ph::PhPose parting = m_Parting.pose;
     const Vector3f scale = GetScales()[1];
     for (int axis = 0; axis < 3; ++axis) {
-        const float before = m_Parting.scale[axis];
+        const float before = m_Parting.scales[1][axis];
         parting.p[axis] = std::abs(before) < kNothing ? now.p[axis] : parting.p[axis] * scale[axis] / before;
     }
     const ph::PhPose way = parting.inverseTimes(now);
-    const bool isAsItWas = way.p.length() < kRounding && way.q.vector().length() < kRounding;
-    return m_Hold == GetHold() && isAsItWas ? m_Parting.turn : 0;
+    return m_Parting.hold == GetHold() && way.p.length() < kRounding && way.q.vector().length() < kRounding;
+}
+
+bool Joint::HasItsSize() const {
+    constexpr float kRounding = 1e-3f;
+    const OfBodies scales = GetScales();
+    return Magnitude(scales[0] - m_Parting.scales[0]) < kRounding &&
+           Magnitude(scales[1] - m_Parting.scales[1]) < kRounding;
 }
 
 bool Joint::FindBodies() {
@@ -202,7 +211,7 @@ void Joint::Recreate() {
 }
 
 void Joint::Suspend() {
-    if (m_Joint) m_Parting = {GetRelativePose(), GetScales()[1], GetTurn()};
+    if (m_Joint) m_Parting = {m_Hold, GetRelativePose(), GetScales(), GetTurn(), GetConnectedAnchor()};
     ReleasePhysicsJoint();
 }
 

@@ -91,15 +91,20 @@ private:
 
     /// How the bodies stood when the joint left the scene with one of them.
     struct Parting {
-        ph::PhPose pose{};                ///< Of its own body, as the connected one sees it.
-        Vector3f scale = Vector3f::kOne;  ///< Of the connected one.
+        Hold hold;
+        ph::PhPose pose{};  ///< Of its own body, as the connected one sees it.
+        OfBodies scales{Vector3f::kOne, Vector3f::kOne};
         float turn = 0;
+        ph::PhVec3 anchor{};  ///< Of the connected one.
     };
 
-    /// Makes a joint from `Describe`, its own body turned by `turn` from the position of rest. Null if physics refuses.
-    virtual ph::PhJoint* CreatePhysicsJoint(float turn) const = 0;
+    /// Makes a joint from `Describe`, its own body turned by `turn` from the position of rest, and the connected one
+    /// held at `anchor` if that is given. Null if physics refuses.
+    virtual ph::PhJoint* CreatePhysicsJoint(float turn, const ph::PhVec3* anchor) const = 0;
     /// In radians, of a joint in the scene.
     virtual float GetTurn() const = 0;
+    /// Where a joint in the scene holds the connected body, as that sees it.
+    virtual ph::PhVec3 GetConnectedAnchor() const = 0;
     /// Whether the bodies of a joint in the scene have been put where it does not hold them.
     virtual bool IsApart() const = 0;
     /// Moves the anchors of a joint in the scene, each along the axes of its body.
@@ -112,8 +117,9 @@ private:
     /// To be called when either body has changed its size. What grows as a whole keeps its shape.
     void FollowScales();
     ph::PhPose GetRelativePose() const;
-    /// How far its own body is from the position of rest that the joint is to be made with.
-    float FindTurn() const;
+    /// Whether the joint only was away, and nobody has moved one of its bodies against the other.
+    bool IsAsItWas() const;
+    bool HasItsSize() const;
     void QueueRefresh();
     /// Brings the joint of the scene up to date, if there can be one.
     void Refresh(float stepSeconds);

@@ -257,6 +257,28 @@ TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
     }
 }
 
+TEST_F(HingeJointTest, ALoadOnARopeDoesNotSinkEachTimeThatItIsSwitchedOffAndOn) {
+    std::vector<Thing> parts;
+    for (int i = 0; i < 9; ++i) {
+        parts.push_back(Add<BoxCollider>("Link", {0, -0.5f * i, 0}, Motion::kDynamic));
+        parts[i].transform.SetLocalScale({0.1f, 0.5f, 0.1f});
+        HingeJoint& hinge = *AddComponent<HingeJoint>(parts[i].gameObject);
+        hinge.SetAnchor({0, 0.5f, 0});
+        if (i > 0) hinge.SetConnectedBody(parts[i - 1].body);
+    }
+    const Thing& load = parts.back();
+    load.body->SetMass(50);
+    Step(50);
+    const float height = load.transform.GetPosition().y;
+    for (int i = 0; i < 10; ++i) {
+        for (const Thing& part : parts) part.gameObject.DeactivateComponents();
+        Step();
+        for (const Thing& part : parts) part.gameObject.Activate();
+        Step(50);
+    }
+    EXPECT_NEAR(load.transform.GetPosition().y, height, 0.01f);
+}
+
 TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMirrored) {
     Transform& crane = *engine.CreateGameObject("Crane").FindComponent<Transform>();
     crane.SetPosition({0, 20, 0});
