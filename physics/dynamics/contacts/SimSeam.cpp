@@ -142,20 +142,24 @@ bool SimSeam::cross() {
     next.seamDepth = 0;
     if (!isOnLevel(next) || next.isLoadBehind()) return false;
     const PhVec3 side = findWayOut(next).unit();
-    bool isAbove = false;
-    bool isOnto = false;
-    body->managers.forEach([&](const SimConstraintBase& constraint) {
-        const auto& former = static_cast<const SimContactManager&>(constraint);
-        if (isAbove || isOnto || &former == &next || !former.isTouching() || !isOnLevel(former)) return;
-        const PhVec3 wayOut = findWayOut(former);
-        // If it has just come to both, the one that it is deeper in is its floor.
-        if (former.mayBeAtSeam() && wayOut.lengthSquared() < findWayOut(next).lengthSquared()) return;
-        if (dot(wayOut.unit(), side) > kLevel) return;
-        if (isBuriedIn(former, wayOut) || isRoundWall(wayOut, side)) return;
-        isAbove = staysAbove(former, wayOut, side);
-        isOnto = !isAbove && slidesOnto(former, wayOut, side);
-    });
-    return isAbove;
+    const auto isAnyFormer = [&](bool (SimSeam::*carries)(const SimContactManager&, const PhVec3&, const PhVec3&)) {
+        bool isFound = false;
+        body->managers.forEach([&](const SimConstraintBase& constraint) {
+            const auto& former = static_cast<const SimContactManager&>(constraint);
+            if (isFound || &former == &next || !former.isTouching() || !isOnLevel(former)) return;
+            const PhVec3 wayOut = findWayOut(former);
+            // If it has just come to both, the one that it is deeper in is its floor.
+            if (former.mayBeAtSeam() && wayOut.lengthSquared() < findWayOut(next).lengthSquared()) return;
+            if (dot(wayOut.unit(), side) > kLevel) return;
+            if (isBuriedIn(former, wayOut) || isRoundWall(wayOut, side)) return;
+            isFound = (this->*carries)(former, wayOut, side);
+        });
+        return isFound;
+    };
+    if (isAnyFormer(&SimSeam::staysAbove)) return true;
+    // Only now, or one of two rails would pass for a ramp that leads onto the next piece of the other.
+    isAnyFormer(&SimSeam::slidesOnto);
+    return false;
 }
 
 /// Finds the contacts with a piece that the body would have a little elsewhere.

@@ -195,6 +195,25 @@ TEST_F(MeshContacts, BallsRollOverAFloorOfTilesWithoutAHopAndGetNoFaster) {
     }
 }
 
+TEST_F(MeshContacts, BallsRollOnRailsOfSeveralPiecesWithoutAHop) {
+    const float radius = 0.5f;
+    const PhBoxShapeDesc rail({2, 0.05f, 0.05f});
+    for (int i = 0; i < 24; ++i) addStatic({4.0f * (i / 2), -0.05f, i % 2 ? 0.25f : -0.25f}, rail);
+    const float height = std::sqrt(square(radius) - square(0.2f));
+    for (int i = 0; i < 20; ++i) {
+        const float speed = 9 + 0.1f * i;
+        PhActor& ball = addBody({0, height, 0}, PhSphereShapeDesc(radius),
+                                {.linearVelocity = {speed, 0, 0}, .angularVelocity = {0, 0, -speed / height}});
+        float highest = 0;
+        for (int step = 0; step < 180; ++step) {
+            run(1);
+            highest = std::max(highest, ball.getGlobalPosition().y - height);
+        }
+        EXPECT_LT(highest, 0.03f) << speed;
+        scene->releaseActor(ball);
+    }
+}
+
 TEST_F(MeshContacts, ABallRollsOnAHairsBreadthBesideAnEdge) {
     startOn(floor.transformed({PhMat33(), PhVec3(-8, 0, -8)}).triangleDesc());
     for (float offset = 1e-13f; offset > 1e-23f; offset *= 0.1f) {
