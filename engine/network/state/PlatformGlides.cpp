@@ -45,6 +45,10 @@ bool HasSimulatedBodyBelow(const Transform& transform) {
     return false;
 }
 
+bool LeadsOn(const Vector3f& before, const Vector3f& way) {
+    return Dot(before, way) >= Magnitude(before) * Magnitude(way) / 2;
+}
+
 }  // namespace
 
 bool PlatformGlides::IsPlatform(const Transform& transform) {
@@ -78,6 +82,11 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     } else {
         glide.arrival = onTime;
     }
+    const Vector3f start = glide.position.IsEmpty() ? transform.GetLocalPosition() : glide.position.GetDestination();
+    const Vector3f way = localPosition - start;
+    // Of two jumps, the second is no fast flight that the first began.
+    if (glide.position.HasJumped() && !LeadsOn(glide.way, way)) glide.position.Clear();
+    glide.way = way;
     const auto add = [&](auto& path, const auto& place, const auto& goal) {
         if (!path.IsEmpty()) {
             path.Advance(now, kNeverBeyond);
@@ -153,7 +162,13 @@ void PlatformGlides::Advance() {
             continue;
         }
         // Also while the next state is late, or a script on this screen would move it meanwhile.
-        Show(*platform, glide, now);
+        if (platform->IsActive()) {
+            Show(*platform, glide, now);
+        } else {
+            // Nobody sees it arrive. What comes back from a pool sets off from where a script puts it.
+            Show(*platform, glide, glide.arrival);
+            m_Glides.erase(current);
+        }
     }
 }
 

@@ -46,6 +46,7 @@ private:
         double arrival = 0;  ///< and when it will be there.
         MovePath<Vector3f> position;
         MovePath<Quaternionf> rotation;
+        Vector3f way;               ///< From the state before to the last one.
         bool isSwung = false;       ///< As a bat is: fast enough to miss the ball between two frames.
         Quaternionf shownRotation;  ///< As of the last frame.
     };

@@ -1077,6 +1077,47 @@ TEST_F(State, ADoorThatIsTakenOverWhileItMovesStaysWhereItsNewOwnerPutsIt) {
     EXPECT_EQ(GetX(door), 3);
 }
 
+TEST_F(State, AShotThatComesBackFromItsPoolDoesNotFlyThereFromWhereItWent) {
+    Remote& server = JoinServer();
+    NetworkView& view = AddView(kServers);
+    GameObject& shot = *view.GetGameObject();
+    AddComponent<SphereCollider>(shot)->SetTrigger(true);
+    AddComponent<Rigidbody>(shot)->SetKinematic(true);
+    const auto tell = [&](float x) { server.Send(Fields().Stamp().Append(MoveTo(kServers, x))); };
+    server.Send(FullState(kServers, 0));
+    Run(500);
+    for (const bool isParked : {false, true}) {
+        for (int round = 1; round <= 6; ++round) {
+            tell(0.7f * static_cast<float>(round));
+            Run(70);
+        }
+        if (isParked) {
+            tell(-50);
+        } else {
+            shot.DeactivateComponents();
+            Run(20);
+            EXPECT_NEAR(GetX(view), 4.2f, 1e-4f) << "Hidden on its way, it ends where its owner has it.";
+            SetX(view, 0);
+        }
+        Run(280);
+        EXPECT_EQ(GetX(view), isParked ? -50 : 0);
+        if (!isParked) {
+            SetX(view, -7);
+            shot.Activate();
+        }
+        for (int round = 0; round < 6; ++round) {
+            const float x = -7 + 0.7f * static_cast<float>(round);
+            tell(x);
+            for (int frame = 0; frame < 7; ++frame) {
+                Run(10);
+                if (isParked && round + frame == 0) continue;  // Its state is under way.
+                EXPECT_THAT(GetX(view), testing::AllOf(testing::Gt(-7.01f), testing::Lt(x + 0.01f))) << isParked;
+            }
+        }
+        Run(1000);
+    }
+}
+
 TEST_F(State, ALiftInTheUnreliableModeGlidesForWhoeverEntersItsLevelLast) {
     Remote& server = JoinServer();
     NetworkView& lift = AddView(kServers);
