@@ -148,6 +148,7 @@ public class StageScreenTests : StageTest
         yield return Seconds(3.5f);
         Check.Near(291.6f, startY - panel.table.rowPictures[0].pixelInset.y, 0.01f, "the row's drop");
         Check.Equal(new Rect(30, 213, 56, 52), panel.marker.pixelInset, "the stamp is on the second row");
+        Check.Equal("HardHeader", panel.table.header.texture.name, "the headline");
         Check.Equal("7003:300", TestHost.SubmittedScores(), "what was submitted");
     }
 
