@@ -28,6 +28,17 @@ TEST(Picture, KeepsItsShapeInAnyWindow) {
     EXPECT_EQ(picture.FromWindow({1500, 0}, {1440, 1200}), (Vector2f{480, 0}));
 }
 
+TEST(Canvas, SmoothsAPictureThatItStretches) {
+    Canvas picture(2, 1);
+    picture.GetRow(0)[0] = {0, 0, 0, 255};
+    picture.GetRow(0)[1] = {255, 255, 255, 255};
+    Canvas canvas(8, 1);
+    canvas.DrawPicture(picture, {0, 0, 8, 1}, {0, 0, 8, 1});
+    std::vector<int> shades;
+    for (const ColorRGBA32 pixel : canvas.GetPixels()) shades.push_back(pixel.r);
+    EXPECT_THAT(shades, testing::ElementsAre(0, 0, 31, 95, 159, 223, 255, 255));
+}
+
 TEST(Keyboard, ReturnAddsALineToATextViewWhichOnlyDoneCloses) {
     EXPECT_EQ(KeyboardLayout({320, 480}, false).input.width, 234);
     const KeyboardLayout layout(kLandscape, true);
