@@ -82,10 +82,10 @@ float HingeJoint::GetTurn() const {
     return AsHinge(*GetPhysicsJoint()).getAngle();
 }
 
-ph::PhVec3 HingeJoint::GetConnectedAnchor() const {
+Joint::Grip HingeJoint::GetGrip() const {
     ph::PhRevoluteJointDesc desc;
     AsHinge(*GetPhysicsJoint()).saveToDesc(desc);
-    return desc.localAnchor[1];
+    return {desc.localAnchor, desc.localAxis, desc.localNormal};
 }
 
 float HingeJoint::GetVelocity() const {
@@ -112,11 +112,16 @@ void HingeJoint::StretchAnchors(const OfBodies& factors) {
     if (desc.localAnchor != before) hinge.loadFromDesc(desc);
 }
 
-ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn, const ph::PhVec3* anchor) const {
+ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn, const Grip* formerGrip) const {
     ph::PhRevoluteJointDesc desc;
     Describe(desc);
-    if (anchor) desc.localAnchor[1] = *anchor;
-    desc.localNormal[0] = ph::PhQuat::fromAxisAngle(desc.localAxis[0], turn).rotate(desc.localNormal[0]);
+    if (formerGrip) {
+        desc.localAnchor = formerGrip->anchor;
+        desc.localAxis = formerGrip->axis;
+        desc.localNormal = formerGrip->normal;
+    } else {
+        desc.localNormal[0] = ph::PhQuat::fromAxisAngle(desc.localAxis[0], turn).rotate(desc.localNormal[0]);
+    }
     return GetPhysicsManager().GetScene().createJoint(desc);
 }
 

@@ -64,9 +64,9 @@ public:
     float GetVelocity() const;
 
 private:
-    ph::PhJoint* CreatePhysicsJoint(float turn, const ph::PhVec3* anchor) const override;
+    ph::PhJoint* CreatePhysicsJoint(float turn, const Grip* formerGrip) const override;
     float GetTurn() const override;
-    ph::PhVec3 GetConnectedAnchor() const override;
+    Grip GetGrip() const override;
     bool IsApart() const override;
     void StretchAnchors(const OfBodies& factors) override;
     void ApplySettings(float stepSeconds) override;

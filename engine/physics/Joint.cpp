@@ -108,7 +108,7 @@ void Joint::Refresh(float stepSeconds) {
         // Under load, bodies hang a little beside their anchors. A joint made from that would give way each time.
         const bool isAsItWas = IsAsItWas();
         m_Joint =
-            CreatePhysicsJoint(isAsItWas ? m_Parting.turn : 0, isAsItWas && HasItsSize() ? &m_Parting.anchor : nullptr);
+            CreatePhysicsJoint(isAsItWas ? m_Parting.turn : 0, isAsItWas && HasItsSize() ? &m_Parting.grip : nullptr);
         m_Hold = GetHold();
         m_Scales = GetScales();
     }
@@ -211,7 +211,7 @@ void Joint::Recreate() {
 }
 
 void Joint::Suspend() {
-    if (m_Joint) m_Parting = {m_Hold, GetRelativePose(), GetScales(), GetTurn(), GetConnectedAnchor()};
+    if (m_Joint) m_Parting = {m_Hold, GetRelativePose(), GetScales(), GetTurn(), GetGrip()};
     ReleasePhysicsJoint();
 }
 

@@ -60,6 +60,11 @@ protected:
     /// A vector for the joint's own body, and one for the connected one.
     using OfBodies = std::array<Vector3f, 2>;
 
+    /// Where a joint holds its own body and the connected one, as they see it.
+    struct Grip {
+        std::array<ph::PhVec3, 2> anchor{}, axis{}, normal{};
+    };
+
     template <class T>
     void Change(T& setting, const T& value) {
         setting = value;
@@ -95,16 +100,16 @@ private:
         ph::PhPose pose{};  ///< Of its own body, as the connected one sees it.
         OfBodies scales{Vector3f::kOne, Vector3f::kOne};
         float turn = 0;
-        ph::PhVec3 anchor{};  ///< Of the connected one.
+        Grip grip;
     };
 
-    /// Makes a joint from `Describe`, its own body turned by `turn` from the position of rest, and the connected one
-    /// held at `anchor` if that is given. Null if physics refuses.
-    virtual ph::PhJoint* CreatePhysicsJoint(float turn, const ph::PhVec3* anchor) const = 0;
+    /// Makes a joint from `Describe`, either with its former grip or with its own body turned by `turn` from the
+    /// position of rest. Null if physics refuses.
+    virtual ph::PhJoint* CreatePhysicsJoint(float turn, const Grip* formerGrip) const = 0;
     /// In radians, of a joint in the scene.
     virtual float GetTurn() const = 0;
-    /// Where a joint in the scene holds the connected body, as that sees it.
-    virtual ph::PhVec3 GetConnectedAnchor() const = 0;
+    /// Of a joint in the scene.
+    virtual Grip GetGrip() const = 0;
     /// Whether the bodies of a joint in the scene have been put where it does not hold them.
     virtual bool IsApart() const = 0;
     /// Moves the anchors of a joint in the scene, each along the axes of its body.

@@ -257,26 +257,43 @@ TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
     }
 }
 
-TEST_F(HingeJointTest, ALoadOnARopeDoesNotSinkEachTimeThatItIsSwitchedOffAndOn) {
-    std::vector<Thing> parts;
+TEST_F(HingeJointTest, ARopeAndACraneDoNotGiveWayEachTimeThatTheyAreSwitchedOffAndOn) {
+    AddGround();
+    std::deque<Thing> parts;
+    const auto add = [&](const Vector3f& position, const Vector3f& size) -> const Thing& {
+        const Thing& part = parts.emplace_back(Add<BoxCollider>("Part", position, Motion::kDynamic));
+        part.transform.SetLocalScale(size);
+        return part;
+    };
+    const auto hang = [](const Thing& part, const Thing* holder, const Vector3f& anchor, const Vector3f& axis) {
+        HingeJoint& hinge = *AddComponent<HingeJoint>(part.gameObject);
+        hinge.SetConnectedBody(holder ? holder->body : nullptr);
+        hinge.SetAnchor(anchor);
+        hinge.SetAxis(axis);
+    };
+
+    const Thing& base = add({20, 0.5f, 0}, {3, 1, 3});
+    const Thing& mast = add({20, 2.5f, 0}, {0.3f, 3, 0.3f});
+    hang(mast, &base, {0, -0.5f, 0}, Vector3f::kYAxis);
+    const Thing& boom = add({21.5f, 3.6f, 0}, {3, 0.2f, 0.2f});
+    hang(boom, &mast, {-0.5f, 0, 0}, Vector3f::kYAxis);
+    const Thing* load = nullptr;
     for (int i = 0; i < 9; ++i) {
-        parts.push_back(Add<BoxCollider>("Link", {0, -0.5f * i, 0}, Motion::kDynamic));
-        parts[i].transform.SetLocalScale({0.1f, 0.5f, 0.1f});
-        HingeJoint& hinge = *AddComponent<HingeJoint>(parts[i].gameObject);
-        hinge.SetAnchor({0, 0.5f, 0});
-        if (i > 0) hinge.SetConnectedBody(parts[i - 1].body);
+        const Thing& link = add({0, 8 - 0.5f * i, 0}, {0.1f, 0.5f, 0.1f});
+        hang(link, std::exchange(load, &link), {0, 0.5f, 0}, Vector3f::kXAxis);
     }
-    const Thing& load = parts.back();
-    load.body->SetMass(50);
-    Step(50);
-    const float height = load.transform.GetPosition().y;
-    for (int i = 0; i < 10; ++i) {
+    load->body->SetMass(50);
+    Step(100);
+
+    const float heights[] = {boom.transform.GetPosition().y, load->transform.GetPosition().y};
+    for (int i = 0; i < 20; ++i) {
         for (const Thing& part : parts) part.gameObject.DeactivateComponents();
         Step();
         for (const Thing& part : parts) part.gameObject.Activate();
         Step(50);
     }
-    EXPECT_NEAR(load.transform.GetPosition().y, height, 0.01f);
+    EXPECT_NEAR(boom.transform.GetPosition().y, heights[0], 0.02f);
+    EXPECT_NEAR(load->transform.GetPosition().y, heights[1], 0.02f);
 }
 
 TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMirrored) {
