@@ -101,6 +101,13 @@ TEST_F(ControllerTest, TriggersMeetTheWholeCharacterFromHeadToFootAndNothingElse
     character.move({0.3f, 0, 0});
     run(2);
     EXPECT_EQ(events.size(), 1u) << "it became a trigger while the character stood before it";
+
+    events.clear();
+    PhController& climber = addCharacter(kBox, {0, 9, 0}, [](auto& desc) { desc.upDirection = 2; });
+    addStaticShape({.t = {0, 9, -0.5f}}, sphere).setFlag(PhShapeFlag::kTrigger, true);
+    climber.move({0.01f, 0, 0});
+    run(2);
+    EXPECT_EQ(events.size(), 1u) << "it lies under one whose up is the z axis";
 }
 
 TEST_F(ControllerTest, HitsAreReportedOnceWithThePointOfContact) {
