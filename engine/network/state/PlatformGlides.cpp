@@ -67,9 +67,14 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     if (isThere && !m_Glides.contains(&transform)) return;
     const auto [known, isNew] = m_Glides.try_emplace(&transform);
     Glide& glide = known->second;
-    if (isNew || !glide.IsWayOf(transform)) {
+    const Vector3f start = isNew ? transform.GetLocalPosition() : glide.position.GetDestination();
+    const Vector3f way = localPosition - start;
+    // Of two jumps, the second is no fast flight that the first began.
+    const bool jumpsAgain = glide.position.HasJumped() && !LeadsOn(glide.way, way);
+    if (isNew || jumpsAgain || !glide.IsWayOf(transform)) {
         glide = {.parent = transform.GetParent(), .shownRotation = transform.GetLocalRotation()};
     }
+    glide.way = way;
 
     // It takes as long as its owner did, however unevenly the states come: were it faster at times, it would slide away
     // under its load.
@@ -82,11 +87,6 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     } else {
         glide.arrival = onTime;
     }
-    const Vector3f start = glide.position.IsEmpty() ? transform.GetLocalPosition() : glide.position.GetDestination();
-    const Vector3f way = localPosition - start;
-    // Of two jumps, the second is no fast flight that the first began.
-    if (glide.position.HasJumped() && !LeadsOn(glide.way, way)) glide.position.Clear();
-    glide.way = way;
     const auto add = [&](auto& path, const auto& place, const auto& goal) {
         if (!path.IsEmpty()) {
             path.Advance(now, kNeverBeyond);

@@ -1113,6 +1113,7 @@ TEST_F(State, AShotThatComesBackFromItsPoolDoesNotFlyThereFromWhereItWent) {
                 if (isParked && round + frame == 0) continue;  // Its state is under way.
                 EXPECT_THAT(GetX(view), testing::AllOf(testing::Gt(-7.01f), testing::Lt(x + 0.01f))) << isParked;
             }
+            EXPECT_GT(GetX(view), x - 1.5f) << "It does not wait there either.";
         }
         Run(1000);
     }
