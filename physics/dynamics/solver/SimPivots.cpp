@@ -95,10 +95,13 @@ void SimPivots::slowParting(SimRowStream& runs, size_t first, const SimStepSetti
         auto& patch = runs.at<SimPatch>(offset);
         const PhVec3 normal = toVec3(patch.normal);
         const PhVec3 center = centerOf(patch);
-        const float ease =
-            std::max(findEase(patch.pair.side0, normal, center), findEase(patch.pair.side1, -normal, center));
+        const float ease0 = findEase(patch.pair.side0, normal, center);
+        const float ease1 = findEase(patch.pair.side1, -normal, center);
+        constexpr float kHeldEase = 0.02f;
+        patch.isHeld0 = patch.pair.side0.isPushed && ease0 < kHeldEase;
+        patch.isHeld1 = patch.pair.side1.isPushed && ease1 < kHeldEase;
         // What a script pushes with still pushes as fast.
-        patch.maxPartingSpeed -= SimMaxPartingSpeed(step, patch.contactDistance) * (1 - ease);
+        patch.maxPartingSpeed -= SimMaxPartingSpeed(step, patch.contactDistance) * (1 - std::max(ease0, ease1));
     }
     anchors.clear();
     lockedTurns.clear();

@@ -73,13 +73,15 @@ void SimPushers::add(const SimRun& run, SimSolverBody& world) {
         }
         if (side0.body->isMovable == side1.body->isMovable) return;
         const SimSolverSide& hand = side0.body->isMovable ? side1 : side0;
-        if (hand.body == &world) {
-            // A door on its hinges holds against any push.
-            find(world, 0).pushes = {PhVec3(-1), PhVec3(1)};
-        } else {
-            find(*hand.body, hand.atom->getPoseStamp()).pulls.include(pullOf(static_cast<const SimLock&>(run)));
-        }
+        if (hand.body == &world) return;
+        find(*hand.body, hand.atom->getPoseStamp()).pulls.include(pullOf(static_cast<const SimLock&>(run)));
         return;
+    }
+    if (run.kind == SimRowKind::kPatch) {
+        // A shut door is as firm as the wall, but one that can swing open is not.
+        const auto& patch = static_cast<const SimPatch&>(run);
+        if (patch.isHeld0) find(world, 0).pushes.include(-toVec3(patch.normal));
+        if (patch.isHeld1) find(world, 0).pushes.include(toVec3(patch.normal));
     }
     const auto [side, direction, isAside, bears] = pushOf(run);
     if (!side) return;

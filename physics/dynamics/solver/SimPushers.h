@@ -17,6 +17,7 @@ public:
         pushers.clear();
         towed.clear();
     }
+    /// To be called once `SimPivots` has seen the island.
     void add(const SimRun& run, SimSolverBody& world);
     /// To be called once all runs of the island are added. Tells whether any of them yields.
     bool findYielding();

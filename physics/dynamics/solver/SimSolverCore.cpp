@@ -123,7 +123,6 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     if (hasPushers) pushers.clear();
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
-        if (hasPushers) pushers.add(run, world);
         if (!isOfJoint(run)) continue;
         hasJoint = true;
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
@@ -132,6 +131,9 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         if (hasContact) pivots.add(run);
     }
     if (hasJoint && hasContact) pivots.slowParting(runs, islandStart, step);
+    for (size_t offset = islandStart; hasPushers && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
+        pushers.add(runs.at<SimRun>(offset), world);
+    }
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));

@@ -48,6 +48,38 @@ protected:
         return wagon;
     }
 
+    /// Without wheels it slides. Else they are its children.
+    Thing AddCar(float x, bool hasWheels = true) {
+        const Thing car = Add<BoxCollider>("Car", {x, hasWheels ? 0.95f : 0.4f, 0}, Motion::kDynamic);
+        car.transform.SetLocalScale({1.8f, 0.8f, 4});
+        car.body->SetMass(1000);
+        for (const float side : {-1.0f, 1.0f}) {
+            for (const float axle : {-1.3f, 1.3f}) {
+                if (!hasWheels) continue;
+                const Thing wheel = Add<SphereCollider>("Wheel", {x + side, 0.4f, axle}, Motion::kDynamic);
+                wheel.transform.SetLocalScale({0.8f, 0.8f, 0.8f});
+                wheel.transform.SetParent(&car.transform);
+                wheel.body->SetMass(20);
+                HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
+                hinge.SetConnectedBody(car.body);
+                hinge.SetAnchor({});
+            }
+        }
+        return car;
+    }
+
+    /// Puts each of them farther ahead in every step, as a script does.
+    void Drive(const std::vector<Thing>& cars, float way, int steps) {
+        engine.steps.fixedStep = [&] {
+            for (const Thing& car : cars) {
+                const Vector3f ahead = car.transform.TransformDirection(Vector3f::kZAxis);
+                car.transform.SetPosition(car.transform.GetPosition() + ahead * way);
+            }
+        };
+        engine.RunFrames(steps, 0.02);
+        engine.steps = {};
+    }
+
     Thing door = Add<BoxCollider>("Door", {1, 0, 0}, Motion::kDynamic);
 };
 
@@ -883,31 +915,43 @@ TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallOrACrateThereStaysOnItsWhee
     }
 }
 
-TEST_F(HingeJointTest, AFastCarWhoseWheelsAreItsChildrenDoesNotClimbTheWallBehindACrate) {
+TEST_F(HingeJointTest, FastCarsWhoseWheelsAreTheirChildrenDoNotClimbTheWallBehindACrate) {
     door.gameObject.DeactivateComponents();
     AddGround();
     Add<BoxCollider>("Wall", {0, 2, 6.5f}, Motion::kStatic).transform.SetLocalScale({20, 4, 1});
-    Add<BoxCollider>("Crate", {0, 0.5f, 4}, Motion::kDynamic);
-    const Thing car = Add<BoxCollider>("Car", {0, 0.95f, 0}, Motion::kDynamic);
-    car.transform.SetLocalScale({1.8f, 0.8f, 4});
-    car.body->SetMass(1000);
-    for (const float side : {-1.0f, 1.0f}) {
-        for (const float front : {-1.3f, 1.3f}) {
-            const Thing wheel = Add<SphereCollider>("Wheel", {side, 0.4f, front}, Motion::kDynamic);
-            wheel.transform.SetLocalScale({0.8f, 0.8f, 0.8f});
-            wheel.transform.SetParent(&car.transform);
-            wheel.body->SetMass(20);
-            HingeJoint& hinge = *AddComponent<HingeJoint>(wheel.gameObject);
-            hinge.SetConnectedBody(car.body);
-            hinge.SetAnchor({});
+    std::vector<Thing> cars;
+    for (const auto& [x, crateMass] : {std::pair{-3.0f, 1.0f}, {3.0f, 20.0f}}) {
+        Add<BoxCollider>("Crate", {x, 0.5f, 4}, Motion::kDynamic).body->SetMass(crateMass);
+        cars.push_back(AddCar(x));
+    }
+    Drive(cars, 0.16f, 300);
+    for (const Thing& car : cars) {
+        EXPECT_NEAR(car.transform.GetPosition().y, 0.95f, 0.2f);
+        EXPECT_NEAR(car.transform.GetPosition().z, 3, 0.2f);
+    }
+}
+
+TEST_F(HingeJointTest, ACarThatAScriptDrivesOpensAGateUnlessItIsShut) {
+    door.gameObject.DeactivateComponents();
+    AddGround();
+    std::vector<Thing> cars;
+    for (const bool isShut : {false, true}) {
+        for (const bool hasWheels : {false, true}) {
+            const float x = static_cast<float>(cars.size()) * 10 - 15;
+            const Thing gate = Add<BoxCollider>("Gate", {x, 0.8f, 6}, Motion::kDynamic);
+            gate.transform.SetLocalScale({4.2f, 1.2f, 0.1f});
+            gate.body->SetMass(20);
+            HingeJoint& hinge = AddHinge(gate);
+            hinge.SetAxis(Vector3f::kYAxis);
+            hinge.SetLimits(isShut ? JointLimits{0, 100} : JointLimits{-100, 0});
+            hinge.SetUseLimits(true);
+            cars.push_back(AddCar(x, hasWheels));
         }
     }
-    engine.steps.fixedStep = [&] {
-        const Vector3f ahead = car.transform.TransformDirection(Vector3f::kZAxis);
-        car.transform.SetPosition(car.transform.GetPosition() + ahead * 0.16f);
-    };
-    engine.RunFrames(300, 0.02);
-    EXPECT_LT(Magnitude(car.transform.GetPosition() - Vector3f(0, 0.95f, 3)), 0.2f);
+    Drive(cars, 0.1f, 160);
+    for (size_t i = 0; i < cars.size(); ++i) {
+        EXPECT_NEAR(cars[i].transform.GetPosition().z, i < 2 ? 16 : 4, 0.3f) << i;
+    }
 }
 
 TEST_F(HingeJointTest, ACarThatAScriptReversesStopsWhenItsTrailerStandsBeforeAWallOrACrateThere) {

@@ -48,6 +48,8 @@ struct SimPatch : SimRun {
     float dynamicFriction;
     float restitution;
     float bounceThreshold;
+    bool isHeld0 = false;  ///< Whether its joints keep side 0 from giving way to the other; see `SimPivots`.
+    bool isHeld1 = false;
     bool* slipped;     ///< Set when an anchor slides.
     PhVec3* friction;  ///< Receives the impulse of all friction, in the world; may be null.
 };
