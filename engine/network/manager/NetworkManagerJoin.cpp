@@ -44,6 +44,7 @@ struct JoinAccept {
 // The client's side.
 
 int NetworkManager::ConnectToServer(const std::string& host, uint16_t port, const std::string& password) {
+    m_Session.natPongTargets.clear();
     if (m_Session.role != NetworkRole::kNone) {
         NetLogError("Cannot connect to a server during a session. Close that first.");
         return kConnectRefused;

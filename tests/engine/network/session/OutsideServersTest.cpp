@@ -219,14 +219,30 @@ TEST_F(Nat, AClientHearsWhyItCouldNot) {
 }
 
 TEST_F(Nat, WhoeverPlaysHearsNothingOfAHostThatHeGaveUp) {
+    manager.AwaitNatPong({other.address});
     JoinServer();
     manager.SetNatTarget({12345}, "");
     ConnectToFacilitator();
     facilitator.partner = address;
     facilitator.Send(Fields().Byte(70).Int(0).Int(12345).Short(0));
-    Run();
+    Run(7000);
     EXPECT_TRUE(engine.log.Contains("NAT target 12345 does not respond"));
     EXPECT_EQ(TakeJournal(), Lines{});
+}
+
+TEST_F(Nat, WhoeverIsLetInElsewhereBeforeTheWayIsOpenStaysThere) {
+    Remote& server = AddRemote();
+    server.partner = StartPeer();
+    manager.ConnectToServer("127.0.0.1", server.address.port);
+    Run();
+    manager.SetNatEnabled(true);
+    manager.SetNatTarget(other.peer.Guid(), "");
+    ConnectTo(manager.GetPeer(), facilitator.address);
+    network.clock.Run(20);
+    server.Send(Fields().Byte(129).Int(1).Int(0).Int(3).Int(50).Int(1).Int(2));
+    Run(2000);
+    EXPECT_TRUE(manager.IsClient());
+    EXPECT_TRUE(server->IsConnected(server.partner));
 }
 
 TEST_F(Nat, AServerCanBePunchedToAndKeepsItsFacilitator) {

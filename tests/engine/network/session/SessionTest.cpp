@@ -209,7 +209,7 @@ TEST_F(Session, WhoeverTurnsToAnotherServerHearsNoMoreOfTheFirst) {
         const auto accept = [](int player) {
             return Fields().Byte(129).Int(1).Int(0).Int(player).Int(50).Int(1).Int(2);
         };
-        for (const Remote* server : {first, first, &second}) {
+        for (const Remote* server : {isWithinAFrame ? first : &second, first, first, &second}) {
             EXPECT_EQ(manager.ConnectToServer("127.0.0.1", server->address.port), 0);
             if (server == &second) first->Send(accept(7));
             isWithinAFrame ? network.clock.Run(200) : Run();
