@@ -211,7 +211,12 @@ void Joint::Recreate() {
 }
 
 void Joint::Suspend() {
-    if (m_Joint) m_Parting = {m_Hold, GetRelativePose(), GetScales(), GetTurn(), GetGrip()};
+    if (m_Joint) {
+        m_Parting = {m_Hold, GetRelativePose(), GetScales(), GetTurn(), GetGrip()};
+        // On the world, a joint made as it was would fetch back what a script has put elsewhere since the last step.
+        const auto& [position, rotation] = FindComponent<Rigidbody>()->m_TransformPose;
+        if (!GetConnectedBody()) m_Parting.pose = {ToPhysics(rotation), ToPhysics(position)};
+    }
     ReleasePhysicsJoint();
 }
 

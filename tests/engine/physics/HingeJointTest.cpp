@@ -289,6 +289,19 @@ TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
     }
 }
 
+TEST_F(HingeJointTest, AHouseThatIsMovedAndThenSwitchedOffAndOnKeepsItsDoorWhichHangsOnTheWorld) {
+    const Thing house = Add("House", {-9, 0, 0}, Motion::kStatic);
+    door.transform.SetParent(&house.transform);
+    door.body->SetUseGravity(false);
+    AddHinge(door);
+    Step();
+    house.transform.SetPosition({291, 0, 0});
+    door.gameObject.DeactivateComponents();
+    door.gameObject.Activate();
+    Step(10);
+    EXPECT_LT(Magnitude(door.transform.GetPosition() - Vector3f(301, 0, 0)), 0.01f);
+}
+
 TEST_F(HingeJointTest, ARopeAndACraneDoNotGiveWayEachTimeThatTheyAreSwitchedOffAndOn) {
     AddGround();
     std::deque<Thing> parts;
