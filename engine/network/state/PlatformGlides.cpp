@@ -67,14 +67,12 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     if (isThere && !m_Glides.contains(&transform)) return;
     const auto [known, isNew] = m_Glides.try_emplace(&transform);
     Glide& glide = known->second;
-    const Vector3f start = isNew ? transform.GetLocalPosition() : glide.position.GetDestination();
-    const Vector3f way = localPosition - start;
     // Of two jumps, the second is no fast flight that the first began.
-    const bool jumpsAgain = glide.position.HasJumped() && !LeadsOn(glide.way, way);
-    if (isNew || jumpsAgain || !glide.IsWayOf(transform)) {
-        glide = {.parent = transform.GetParent(), .shownRotation = transform.GetLocalRotation()};
-    }
-    glide.way = way;
+    const bool jumpsAgain =
+        glide.position.HasJumped() && !LeadsOn(glide.way, localPosition - glide.position.GetDestination());
+    const bool startsOver = isNew || jumpsAgain || !glide.IsWayOf(transform);
+    if (startsOver) glide = {.parent = transform.GetParent(), .shownRotation = transform.GetLocalRotation()};
+    glide.way = localPosition - (startsOver ? transform.GetLocalPosition() : glide.position.GetDestination());
 
     // It takes as long as its owner did, however unevenly the states come: were it faster at times, it would slide away
     // under its load.

@@ -1117,6 +1117,15 @@ TEST_F(State, AShotThatComesBackFromItsPoolDoesNotFlyThereFromWhereItWent) {
         }
         Run(1000);
     }
+
+    // There and, after a step, back again. The step comes before the jump is seen.
+    for (const float x : {-3.2f, -2.9f, -2.6f, -15.0f, -14.8f, -2.0f, -1.9f}) {
+        tell(x);
+        for (int frame = x == -15 ? 5 : 0; frame < 7; ++frame) {
+            Run(10);
+            EXPECT_THAT(GetX(view), testing::AnyOf(testing::Gt(-3.51f), testing::Lt(-14.79f))) << x;
+        }
+    }
 }
 
 TEST_F(State, ALiftInTheUnreliableModeGlidesForWhoeverEntersItsLevelLast) {
