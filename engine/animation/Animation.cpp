@@ -145,7 +145,10 @@ AnimationState* Animation::FindStateByName(std::string_view name) {
 }
 
 AnimationState* Animation::FindStateByClip(const AnimationClip& clip) {
-    return FindState(GetStates(), [&clip](const AnimationState& state) { return state.GetClip() == &clip; });
+    // Not a queued clone, which is gone once it has stopped.
+    return FindState(GetStates(), [&clip](const AnimationState& state) {
+        return state.GetClip() == &clip && !state.IsQueuedClone();
+    });
 }
 
 AnimationState* Animation::FindStateToPlay(std::string_view name) {

@@ -277,6 +277,16 @@ TEST_F(Playback, ActivationRestartsTheDefaultClipAndDisablingOnlyDelaysIt) {
         gameObject.DeactivateComponents();
         EXPECT_FALSE(animation.IsPlaying());
     }
+
+    // Such as a hero who waits for his next blow, and is put back to the start.
+    gameObject.Activate();
+    animation.Stop();
+    animation.Play("Walk", PlayMode::kQueue);
+    Run(0.3);
+    gameObject.DeactivateComponents();
+    gameObject.Activate();
+    Run(0.2);
+    EXPECT_NEAR(GetX(), 0.2f, 1e-4) << "the clip itself, for its queued copy is gone";
 }
 
 TEST_F(Playback, AFigureThatIsKeptThroughALevelChangeGoesOnWithWhatItPlayed) {
