@@ -1,5 +1,6 @@
 #include "engine/animation/binding/AnimatedScripts.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/time/TimeManager.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/support/ScriptTestEngine.h"
 
@@ -193,6 +194,48 @@ TEST_F(Events, AHandlerThatHaltsPlaybackIsNotCalledAgainWhenItGoesOn) {
             EXPECT_EQ(ride(speed), stop) << static_cast<int>(mode);
         }
     }
+}
+
+// Such as a vault, whose wheel turns before its door opens.
+TEST_F(Events, AClipLeavesItsLastPoseBehindAlsoIfTheNextOneIsPlayedAsItEnds) {
+    AnimationClip& wheel = MakeSlide("Wheel", 0, 1, WrapMode::kOnce);
+    wheel.m_Events = {{1, "turned"}};
+    AnimationClip& door = CreateObject<AnimationClip>();
+    door.SetName("Door");
+    door.AwakeAfterLoad(AwakeMode::kCreated);
+    animation.SetClips({&wheel, &door});
+
+    double due = kInfinity;
+    std::function<void()> next = [&] { animation.Play("Door"); };
+    engine.steps.afterUpdate = [&] {
+        if (GetTimeManager().GetTime() >= due) next();
+        GetAnimationManager().Update();
+    };
+    constexpr double kFrame = 0.03;
+    const auto turn = [&](PlayMode mode, bool byEvent) {
+        transform.SetLocalPosition({});
+        animation.Play("Wheel", mode);
+        on["turned"] = byEvent ? next : [] {};
+        const double start = GetTimeManager().GetTime() + (mode == PlayMode::kQueue ? kFrame : 0);
+        due = byEvent ? kInfinity : start + 1;
+        engine.RunFrames(36, kFrame);
+        return GetX();
+    };
+    engine.RunFrames(2);
+    for (const PlayMode mode : {PlayMode::kStopSameLayer, PlayMode::kQueue}) {
+        for (const bool byEvent : {true, false}) {
+            animation.Stop();
+            EXPECT_EQ(turn(mode, byEvent), 1) << static_cast<int>(mode) << byEvent;
+            EXPECT_TRUE(GetState("Door").GetEnabled());
+        }
+    }
+
+    next = [&] {
+        animation.Play("Door");
+        animation.Stop();
+        transform.SetLocalPosition({});
+    };
+    EXPECT_EQ(turn(PlayMode::kStopSameLayer, false), 0) << "put back after all";
 }
 
 TEST_F(Events, AHandlerMayDestroyTheGameObjectAndTheClip) {
