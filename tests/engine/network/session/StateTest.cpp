@@ -1109,7 +1109,9 @@ TEST_F(State, AShotThatComesBackFromItsPoolDoesNotFlyThereFromWhereItWent) {
             const float x = -7 + 0.7f * static_cast<float>(round);
             tell(x);
             for (int frame = 0; frame < 7; ++frame) {
+                const float before = GetX(view);
                 Run(10);
+                EXPECT_TRUE(round < 3 || GetX(view) - before < 0.15f) << "It flies evenly.";
                 if (isParked && round + frame == 0) continue;  // Its state is under way.
                 EXPECT_THAT(GetX(view), testing::AllOf(testing::Gt(-7.01f), testing::Lt(x + 0.01f))) << isParked;
             }
