@@ -29,14 +29,17 @@ TEST(Picture, KeepsItsShapeInAnyWindow) {
 }
 
 TEST(Canvas, SmoothsAPictureThatItStretches) {
-    Canvas picture(2, 1);
-    picture.GetRow(0)[0] = {0, 0, 0, 255};
-    picture.GetRow(0)[1] = {255, 255, 255, 255};
-    Canvas canvas(8, 1);
-    canvas.DrawPicture(picture, {0, 0, 8, 1}, {0, 0, 8, 1});
-    std::vector<int> shades;
-    for (const ColorRGBA32 pixel : canvas.GetPixels()) shades.push_back(pixel.r);
-    EXPECT_THAT(shades, testing::ElementsAre(0, 0, 31, 95, 159, 223, 255, 255));
+    for (const auto& [width, height] : {std::pair{8, 1}, {1, 8}}) {
+        Canvas picture(std::min(width, 2), std::min(height, 2));
+        picture.GetRow(0)[0] = {0, 0, 0, 255};
+        picture.GetRow(picture.GetHeight() - 1)[picture.GetWidth() - 1] = {255, 255, 255, 255};
+        Canvas canvas(width, height);
+        const Rectf all{0, 0, canvas.GetSize().x, canvas.GetSize().y};
+        canvas.DrawPicture(picture, all, all);
+        std::vector<int> shades;
+        for (const ColorRGBA32 pixel : canvas.GetPixels()) shades.push_back(pixel.r);
+        EXPECT_THAT(shades, testing::ElementsAre(0, 0, 31, 95, 159, 223, 255, 255));
+    }
 }
 
 TEST(Keyboard, ReturnAddsALineToATextViewWhichOnlyDoneCloses) {
