@@ -214,7 +214,6 @@ bool Animation::PlayDefaultClip(PlayMode mode) {
 }
 
 void Animation::CrossFadeState(AnimationState& state, float fadeLength, PlayMode mode) {
-    if (fadeLength <= AnimationState::kShortestFade && !FinishOthers(state, mode)) return;
     StartState(state, fadeLength, mode);
     ClearQueue(state.GetLayer(), mode);
     CheckIsOwnState(state);
@@ -224,19 +223,6 @@ bool Animation::CrossFadeByName(std::string_view name, float fadeLength, PlayMod
     AnimationState* state = FindStateToPlay(name);
     if (state) CrossFadeState(*state, fadeLength, mode);
     return state;
-}
-
-bool Animation::FinishOthers(const AnimationState& state, PlayMode mode) {
-    if (!GetEnabled()) return true;  // It stands still as it is.
-    bool isAnyDue = false;
-    for (const auto& other : m_States) {
-        if (other.get() == &state || !IsAffected(*other, state.GetLayer(), mode)) continue;
-        isAnyDue |= other->FinishIfDue();
-    }
-    if (!isAnyDue) return true;
-    const PPtr<Component> self = this;
-    Sample();
-    return self.GetIfLoaded();
 }
 
 void Animation::StartState(AnimationState& state, float fadeLength, PlayMode mode) {

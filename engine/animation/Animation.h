@@ -101,9 +101,6 @@ private:
     /// Both log an error when they fail.
     AnimationState* FindStateToPlay(std::string_view name);
     bool CheckIsOwnState(const AnimationState& state);
-    /// Shows the last poses of those that `state` would break off as they end. False if a script destroyed the
-    /// component.
-    bool FinishOthers(const AnimationState& state, PlayMode mode);
     void StartState(AnimationState& state, float fadeLength, PlayMode mode);
     void ClearQueue(int layer, PlayMode mode);
 

@@ -92,16 +92,6 @@ void AnimationState::Stop() {
     SetTime(0);
 }
 
-bool AnimationState::FinishIfDue() {
-    const bool isForward = m_Speed >= 0;
-    const float end = isForward ? m_ClipRange.end : m_ClipRange.start;
-    const double time = m_Time + (GetTimeManager().GetTime() - m_LastGlobalTime) * m_Speed;
-    const double left = isForward ? end - time : time - end;
-    if (!m_IsEnabled || !HasTwoEnds(m_WrapMode) || m_SampleTime == end || left > kShortestFade) return false;
-    SetTime(end);
-    return true;
-}
-
 void AnimationState::SetTime(float time) {
     Jump(time);
     m_ReachedEvent = kSearchEvent;

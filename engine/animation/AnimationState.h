@@ -68,9 +68,6 @@ public:
     /// Disables and rewinds. The weight stays.
     void Stop();
 
-    /// Puts a clip that does not loop at its end if its time is up by now, though it has not been stepped there.
-    bool FinishIfDue();
-
     /// Keeps growing while the clip loops.
     double GetTime() const { return m_Time; }
     /// The time after wrapping, at which the clip is sampled.

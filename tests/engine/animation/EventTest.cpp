@@ -1,6 +1,5 @@
 #include "engine/animation/binding/AnimatedScripts.h"
 #include "engine/scene/lifetime/Destruction.h"
-#include "engine/scene/time/TimeManager.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/support/ScriptTestEngine.h"
 
@@ -196,46 +195,25 @@ TEST_F(Events, AHandlerThatHaltsPlaybackIsNotCalledAgainWhenItGoesOn) {
     }
 }
 
-// Such as a vault, whose wheel turns before its door opens.
-TEST_F(Events, AClipLeavesItsLastPoseBehindAlsoIfTheNextOneIsPlayedAsItEnds) {
-    AnimationClip& wheel = MakeSlide("Wheel", 0, 1, WrapMode::kOnce);
-    wheel.m_Events = {{1, "turned"}};
-    AnimationClip& door = CreateObject<AnimationClip>();
-    door.SetName("Door");
-    door.AwakeAfterLoad(AwakeMode::kCreated);
-    animation.SetClips({&wheel, &door});
-
-    double due = kInfinity;
-    std::function<void()> next = [&] { animation.Play("Door"); };
-    engine.steps.afterUpdate = [&] {
-        if (GetTimeManager().GetTime() >= due) next();
-        GetAnimationManager().Update();
-    };
-    constexpr double kFrame = 0.03;
-    const auto turn = [&](PlayMode mode, bool byEvent) {
-        transform.SetLocalPosition({});
-        animation.Play("Wheel", mode);
-        on["turned"] = byEvent ? next : [] {};
-        const double start = GetTimeManager().GetTime() + (mode == PlayMode::kQueue ? kFrame : 0);
-        due = byEvent ? kInfinity : start + 1;
-        engine.RunFrames(36, kFrame);
-        return GetX();
-    };
-    engine.RunFrames(2);
-    for (const PlayMode mode : {PlayMode::kStopSameLayer, PlayMode::kQueue}) {
-        for (const bool byEvent : {true, false}) {
-            animation.Stop();
-            EXPECT_EQ(turn(mode, byEvent), 1) << static_cast<int>(mode) << byEvent;
-            EXPECT_TRUE(GetState("Door").GetEnabled());
-        }
-    }
-
-    next = [&] {
-        animation.Play("Door");
+// Such as a foe who has shrunk away and is to come back, and a vault whose wheel turns before its door opens.
+TEST_F(Events, AsAClipEndsAnotherMayBreakItOffOrWaitForItsLastPose) {
+    AnimationClip& first = MakeSlide("First", 0, 1, WrapMode::kOnce);
+    first.m_Events = {{1, "over"}};
+    AnimationClip& next = MakeSlide("Next", 0, 1);
+    next.m_PositionCurves[0].path = "Door";
+    animation.SetClips({&first, &next});
+    StepAnimationsIn(engine);
+    for (const auto& [mode, x] : {std::pair{PlayMode::kStopSameLayer, 0}, {PlayMode::kQueue, 1}}) {
+        on["over"] = [&, mode = mode] {
+            transform.SetLocalPosition({});
+            animation.Play("Next", mode);
+        };
         animation.Stop();
-        transform.SetLocalPosition({});
-    };
-    EXPECT_EQ(turn(PlayMode::kStopSameLayer, false), 0) << "put back after all";
+        animation.Play("First");
+        engine.RunFrames(36, 0.03);
+        EXPECT_EQ(GetX(), x);
+        EXPECT_TRUE(animation.IsPlaying());
+    }
 }
 
 TEST_F(Events, AHandlerMayDestroyTheGameObjectAndTheClip) {
