@@ -1093,6 +1093,9 @@ TEST_F(State, AShotThatComesBackFromItsPoolDoesNotFlyThereFromWhereItWent) {
         }
         if (isParked) {
             tell(-50);
+            network.clock.Run(20);
+            SetX(view, -50);  // As a call does in the same frame.
+            manager.ProcessNetwork();
         } else {
             shot.DeactivateComponents();
             Run(20);
@@ -1128,6 +1131,34 @@ TEST_F(State, AShotThatComesBackFromItsPoolDoesNotFlyThereFromWhereItWent) {
             EXPECT_THAT(GetX(view), testing::AnyOf(testing::Gt(-3.51f), testing::Lt(-14.79f))) << x;
         }
     }
+
+    float farthest = -9;
+    for (const float x : {-1.2f, -0.5f, 0.2f, 0.9f, 0.2f, -0.5f}) {
+        tell(x);
+        for (int frame = 0; frame < 7; ++frame) {
+            Run(10);
+            farthest = std::max(farthest, GetX(view));
+        }
+    }
+    EXPECT_NEAR(farthest, 0.9f, 0.1f) << "It flies up to the wall before it turns about.";
+}
+
+// The call that does it comes in the same frame as the last state, just before that.
+TEST_F(State, WhatIsPutAboardOnItsWayEndsWhereItsOwnerHasIt) {
+    Remote& server = JoinServer();
+    NetworkView& chest = AddView(kServers);
+    AddComponent<BoxCollider>(*chest.GetGameObject());
+    Transform& transform = *chest.FindComponent<Transform>();
+    server.Send(FullState(kServers, 0));
+    Run(500);
+    server.Send(MoveTo(kServers, 0.3f));
+    Run(50);
+    server.Send(MoveTo(kServers, 1));
+    network.clock.Run(20);
+    transform.SetParent(engine.CreateGameObject("Raft").FindComponent<Transform>());
+    manager.ProcessNetwork();
+    Run(500);
+    EXPECT_EQ(transform.GetLocalPosition().x, 1);
 }
 
 TEST_F(State, ALiftInTheUnreliableModeGlidesForWhoeverEntersItsLevelLast) {
