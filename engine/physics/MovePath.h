@@ -55,7 +55,7 @@ public:
     const T& GetPlace() const { return m_Place; }
     bool HasArrived() const { return m_Points.size() == 1; }
     /// To its destination.
-    bool HasJumped() const { return !IsEmpty() && m_Points.back().isJump; }
+    bool HasJumped() const { return m_Points.back().isJump; }
     /// On the last part of its way, in metres or radians per second.
     double GetLastSpeed() const { return m_Points.back().speed; }
     /// Whether the script has told nothing new since `time`.

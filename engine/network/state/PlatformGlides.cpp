@@ -68,9 +68,9 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     const auto [known, isNew] = m_Glides.try_emplace(&transform);
     Glide& glide = known->second;
     // Of two jumps, the second is no fast flight that the first began.
-    const bool jumpsAgain =
-        glide.position.HasJumped() && !LeadsOn(glide.way, localPosition - glide.position.GetDestination());
-    const bool startsOver = isNew || jumpsAgain || !glide.IsWayOf(transform);
+    const bool startsOver =
+        isNew || !glide.IsWayOf(transform) ||
+        (glide.position.HasJumped() && !LeadsOn(glide.way, localPosition - glide.position.GetDestination()));
     if (startsOver) glide = {.parent = transform.GetParent(), .shownRotation = transform.GetLocalRotation()};
     glide.way = localPosition - (startsOver ? transform.GetLocalPosition() : glide.position.GetDestination());
 
@@ -159,14 +159,11 @@ void PlatformGlides::Advance() {
             m_Glides.erase(current);
             continue;
         }
-        // Also while the next state is late, or a script on this screen would move it meanwhile.
-        if (platform->IsActive()) {
-            Show(*platform, glide, now);
-        } else {
-            // Nobody sees it arrive. What comes back from a pool sets off from where a script puts it.
-            Show(*platform, glide, glide.arrival);
-            m_Glides.erase(current);
-        }
+        // Also while the next state is late, or a script on this screen would move it meanwhile. Nobody sees what is
+        // hidden arrive: what comes back from a pool sets off from where a script puts it.
+        const bool isHidden = !platform->IsActive();
+        Show(*platform, glide, isHidden ? glide.arrival : now);
+        if (isHidden) m_Glides.erase(current);
     }
 }
 
