@@ -92,12 +92,17 @@ TEST_F(Handshake, ASilentTargetGetsEverSmallerRequests) {
     EXPECT_THAT(raw.TakeDatagrams(), IsEmpty());
 }
 
-TEST_F(Handshake, TheMTUIsTheLargestThatGetsThrough) {
-    network.link.tap = [](Datagram& datagram) { return datagram.bytes.size() <= 1300; };
-    TestPeer& client = network.AddPeer();
-    ASSERT_TRUE(network.Connect(client, server));
-    EXPECT_EQ(client->GetMTU(server.Address()), 1200u);
-    EXPECT_EQ(server->GetMTU(client.Address()), 1200u);
+TEST_F(Handshake, TheMTUIsTheLargestThatGetsThroughBothWays) {
+    for (const TestPeer* narrowSide : {&server, static_cast<TestPeer*>(nullptr)}) {
+        TestPeer& client = network.AddPeer();
+        network.link.tap = [&](Datagram& datagram) {
+            const bool isNarrow = !narrowSide || datagram.from == narrowSide->Address();
+            return !isNarrow || datagram.bytes.size() <= 1300;
+        };
+        ASSERT_TRUE(network.Connect(client, server));
+        EXPECT_EQ(client->GetMTU(server.Address()), 1200u);
+        EXPECT_EQ(server->GetMTU(client.Address()), 1200u);
+    }
 }
 
 TEST_F(Handshake, EachRejectionHasItsBytes) {

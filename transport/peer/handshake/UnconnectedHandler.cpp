@@ -92,14 +92,14 @@ std::optional<MessageID> UnconnectedHandler::Admit(const NetGUID& requester) {
     RemoteSystemRecord* byAddress = table.FindRemoteByAddress(m_Sender);
     const RemoteSystemRecord* byGuid = table.FindRemoteByGUID(requester);
     const bool isRepeat = byAddress && byAddress->guid == requester && byAddress->mode == ConnectMode::Unverified;
-    if (isRepeat) return std::nullopt;
+    // A shorter request than before means that our reply was too long for the way back.
+    if (isRepeat && byAddress->mtu <= GetMTU()) return std::nullopt;
 
     // Whoever has not connected may be an impostor, so he must not keep another from the address or the GUID.
-    const bool isImpostor = byAddress && byAddress->guid != requester && byAddress->IsHalfOpen();
-    if ((byAddress && !isImpostor) || (byGuid && byGuid != byAddress && !byGuid->IsHalfOpen()))
-        return ID_ALREADY_LINKED;
+    const bool isInTheWay = byAddress && !byAddress->IsHalfOpen();
+    if (isInTheWay || (byGuid && byGuid != byAddress && !byGuid->IsHalfOpen())) return ID_ALREADY_LINKED;
     if (!m_State.HasIncomingCapacity()) return ID_SERVER_FULL;
-    if (isImpostor) table.Release(*byAddress);
+    if (byAddress) table.Release(*byAddress);
     if (m_State.HasConnectedRecently(m_Sender)) return ID_RECONNECT_TOO_SOON;
     table.MakeRoomFor(m_Sender);
     if (!m_State.AssignRemoteSlot(m_Sender, requester, m_Socket, GetMTU())) return ID_SERVER_FULL;
