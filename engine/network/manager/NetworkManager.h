@@ -226,7 +226,6 @@ private:
         // A client's.
         SystemAddress serverAddress;  ///< Once it has joined through the proxy, that of the proxy.
         SystemAddress askedToJoin;    ///< The one system whose answer it waits for.
-        SystemAddress givenUp;        ///< The one that it last asked before this. It may have accepted just then.
         std::string connectPassword;
         LevelStates levelStates;
         std::optional<int> levelToLeave;  ///< While a packet's order to load another one is being carried out.

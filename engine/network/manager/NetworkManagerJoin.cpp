@@ -72,7 +72,6 @@ bool NetworkManager::ConnectDirectly(const std::string& host, uint16_t port, con
     if (server != former) {
         // Whoever turns to another one must neither end up with the first, nor hear later that it did not answer.
         m_Session.askedToJoin = net::UNASSIGNED_SYSTEM_ADDRESS;
-        m_Session.givenUp = former;
         m_Peer->CancelConnectionAttempt(former);
         m_Peer->CloseConnection(former, true);
     } else if (server.IsAssigned() && m_Peer->IsConnected(server, /*includeInProgress=*/true)) {

@@ -154,11 +154,12 @@ bool NetworkManager::HandleNotice(const net::Packet& packet, IncomingMessage& me
 }
 
 void NetworkManager::OnConnectionAccepted(const SystemAddress& sender) {
+    const SystemAddress& asked = m_Settings.proxyEnabled ? m_Settings.proxy.address : m_Session.serverAddress;
     if (sender == m_Settings.facilitator.address && (IsServer() || GetNatEnabled())) {
         OnFacilitatorConnected();
     } else if (sender == m_Settings.proxy.address && IsServer()) {
         RegisterWithProxy();
-    } else if (m_Session.role == NetworkRole::kNone && sender != m_Session.givenUp) {
+    } else if (m_Session.role == NetworkRole::kNone && sender == asked) {
         SendJoinRequest(sender);
     }
 }

@@ -245,6 +245,16 @@ TEST_F(Nat, WhoeverIsLetInElsewhereBeforeTheWayIsOpenStaysThere) {
     EXPECT_TRUE(server->IsConnected(server.partner));
 }
 
+TEST_F(Nat, WhoeverTurnsToAServerThatAnswersAtOnceDoesNotAskTheFacilitatorToJoin) {
+    Remote& server = AddRemote();
+    StartPeer();
+    ConnectTo(manager.GetPeer(), facilitator.address);
+    manager.ConnectToServer("127.0.0.1", server.address.port);
+    Run();
+    EXPECT_EQ(facilitator.TakeMessages(), Lines{});
+    EXPECT_EQ(server.TakeMessages(), Lines{Fields().Byte(131).Int(1).ToText()});
+}
+
 TEST_F(Nat, AServerCanBePunchedToAndKeepsItsFacilitator) {
     Host();
     ConnectToFacilitator();
