@@ -109,8 +109,8 @@ bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function
 
     InputInit();
     openServices();
-    if (!PlayerLoadFirstLevel()) return FailStage("engine");
     GetScreenManager().SetScreenOrientation(GetDefaultOrientation());
+    if (!PlayerLoadFirstLevel()) return FailStage("engine");
     GiveToWindow("WindowIcon", &Window::SetIcon);
     GiveToWindow("WindowFrame", &Window::SetFrame);
     gWindow->Show();

@@ -155,16 +155,29 @@ TEST(Games, KeepTheirFilesApartAndFindTheirPreferencesFromTheStart) {
     EXPECT_EQ(GetLastPathNameComponent(GetUserDataFolder()), title.substr(0, 254)) << "whole characters";
 }
 
-TEST(FirstLevel, CanTalkToTheSocialServiceFromTheStart) {
-    const TestBundle bundle([](BundleAuthor& author) {
+/// A landscape game whose first level holds one script.
+TestBundle MakeGameThatBeginsWith(const char* className) {
+    return TestBundle([&](BundleAuthor& author) {
+        GetPlayerSettings().defaultScreenOrientation = 2;
         MonoManager& scripts = CreateObject<MonoManager>();
         scripts.SetScriptAssemblies({"Assembly-CSharp-firstpass.dll", "app_test_scripts.dll"});
         author.managers[kMonoManagerIndex] = &scripts;
-        MonoScript& greeter = MonoScript::Create("Greeter", "", "app_test_scripts.dll");
-        author.writer.Add("sharedassets0.assets", greeter);
-        GameObject& owner = author.AddGameObject(kMainDataFileName, "Greeter");
-        author.AddComponent<MonoBehaviour>(kMainDataFileName, owner).SetScript(&greeter);
+        MonoScript& script = MonoScript::Create(className, "", "app_test_scripts.dll");
+        author.writer.Add("sharedassets0.assets", script);
+        GameObject& owner = author.AddGameObject(kMainDataFileName, className);
+        author.AddComponent<MonoBehaviour>(kMainDataFileName, owner).SetScript(&script);
     });
+}
+
+TEST(FirstLevel, AwakensOnTheScreenThatItWillBeShownOn) {
+    const TestBundle bundle = MakeGameThatBeginsWith("Painter");
+    const TestApp app(bundle.GetPath());
+    EXPECT_EQ(PlayerPrefs::GetString("canvas"), "480 x 320");
+    EXPECT_EQ(GetScreenManager().GetScreenOrientation(), ScreenOrientation::kPortrait) << "as its script asked";
+}
+
+TEST(FirstLevel, CanTalkToTheSocialServiceFromTheStart) {
+    const TestBundle bundle = MakeGameThatBeginsWith("Greeter");
     TestApp app(bundle.GetPath());
     app.RunFrames(2);
     EXPECT_EQ(PlayerPrefs::GetString("greeting"), "tester True");
