@@ -64,13 +64,19 @@ void CharacterController::CheckConsistency() {
 }
 
 void CharacterController::FitSize(const Vector3f& extent) {
-    SetRadius(std::max(extent.x, extent.z));
+    const float width = std::max(extent.x, extent.z);
+    // A ball as wide as a horse is long would reach below its hooves. What is quite flat is a picture, and may stand.
+    SetRadius(extent.y > 0 ? std::min(width, extent.y) : width);
     SetHeight(2 * extent.y);
 }
 
 ph::PhCapsuleControllerDesc CharacterController::Describe(const Vector3f& scale) const {
-    const float radius = std::max(m_Radius * std::max(scale.x, scale.z), kMinExtent);
-    ph::PhCapsuleControllerDesc desc(radius, std::max(m_Height * scale.y - 2 * radius, kMinExtent));
+    const float height = m_Height * scale.y;
+    float radius = m_Radius * std::max(scale.x, scale.z);
+    // Who is trodden flat becomes no such ball, either.
+    if (2 * m_Radius <= m_Height) radius = std::min(radius, height / 2);
+    radius = std::max(radius, kMinExtent);
+    ph::PhCapsuleControllerDesc desc(radius, std::max(height - 2 * radius, kMinExtent));
     desc.slopeLimit = m_SlopeLimit < kWallDegrees ? std::cos(m_SlopeLimit * ph::kPi / 180) : 0;
     desc.skinWidth = m_SkinWidth;
     desc.stepOffset = m_StepOffset;

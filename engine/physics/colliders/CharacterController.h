@@ -22,7 +22,7 @@ public:
     void CheckConsistency() override;
     void Deactivate(DeactivateOperation operation) override;
 
-    /// Before scaling. The height includes the two caps.
+    /// Before scaling, which never makes a capsule wider than high. The height includes the two caps.
     float GetRadius() const { return m_Radius; }
     void SetRadius(float radius) { Change(m_Radius, radius); }
     float GetHeight() const { return m_Height; }

@@ -642,6 +642,32 @@ TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
     EXPECT_GT(Walk(40).y, 2);
 }
 
+TEST_F(CharacterControllerTest, StandsOnItsFeetHoweverLongOrFlatItIs) {
+    Mesh& mesh = CreateObject<Mesh>();
+    const auto getFeet = [&](const Vector3f& size, const Vector3f& scale) {
+        mesh.SetBounds({{0, size.y / 2, 0}, size / 2});
+        GameObject& animal = engine.CreateGameObject("Animal");
+        auto& transform = *animal.FindComponent<Transform>();
+        transform.SetPosition({20, 1, 0});
+        AddComponent<MeshFilter>(animal)->SetSharedMesh(&mesh);
+        AddComponent<CharacterController>(animal);
+        for (int i = 0; i < 60; ++i) {
+            // Some are trodden flat only once they stand.
+            if (i == 30) transform.SetLocalScale(scale);
+            transform.SetPosition(transform.GetPosition() - Vector3f(0, 0.05f, 0));
+            engine.RunFrames(1);
+        }
+        const float feet = transform.GetPosition().y;
+        DestroyGameObjectHierarchy(animal);
+        return feet;
+    };
+    EXPECT_NEAR(getFeet({0.6f, 1.7f, 2.4f}, Vector3f::kOne), 0.08f, 1e-3f) << "horse";
+    EXPECT_NEAR(getFeet({3, 0.5f, 0.6f}, Vector3f::kOne), 0.08f, 1e-3f) << "crocodile";
+    EXPECT_NEAR(getFeet({1, 1, 1}, {2, 1, 4}), 0.08f, 1e-3f) << "car made of a cube";
+    EXPECT_NEAR(getFeet({0.8f, 1.8f, 0.8f}, {1.4f, 0.1f, 1.4f}), 0.08f, 1e-3f) << "flat foe";
+    EXPECT_NEAR(getFeet({1, 0, 1}, Vector3f::kOne), 0.58f, 1e-3f) << "picture, which may stand upright";
+}
+
 TEST_F(CharacterControllerTest, FitsItsMeshAndPassesItsSettingsToAClone) {
     Mesh& mesh = CreateObject<Mesh>();
     mesh.SetBounds({{}, {1, 3, 2}});
