@@ -25,23 +25,33 @@ float coplanarAngleOf(const IndexedMesh& surface) {
     return std::min(kCoplanarAngle, kShareOfThickness * thickness / distance(bounds.min, bounds.max));
 }
 
-/// Visits the triangles that are joined to `seed` by inactive edges, and returns the active edges around them.
-GeoScratch<OutlineEdge> floodRegion(uint32_t seed, const IndexedMesh& surface, const Adjacencies& adjacencies,
-                                    GeoScratch<bool>& visited) {
-    GeoScratch<OutlineEdge> boundary;
+/// Which polygon each triangle is a part of, counted from 1; 0 for none yet.
+using PolygonNumbers = GeoScratch<uint32_t>;
+
+/// Takes the triangles that are joined to `seed` by inactive edges and face as it does, and returns the edges around
+/// them. To face as the neighbours do is not enough: on a shallow dome all do that, and go round its top in a ring.
+GeoScratch<OutlineEdge> floodRegion(uint32_t seed, uint32_t number, const IndexedMesh& surface,
+                                    const Adjacencies& adjacencies, float angle, PolygonNumbers& numbers) {
+    const PhVec3 normal = surface.getTriangle(seed).unitNormal();
+    const auto isBentAway = [&](uint32_t face) {
+        return Fold{normal, surface.getTriangle(face).unitNormal(), 0}.isSharperThan(angle);
+    };
     GeoScratch<uint32_t> region{seed};
-    visited[seed] = true;
+    numbers[seed] = number;
     for (size_t next = 0; next < region.size(); ++next) {
-        const uint32_t face = region[next];
+        for (const Adjacencies::Link link : adjacencies.getFaceLinks(region[next])) {
+            if (link.active || numbers[link.face] != 0 || isBentAway(link.face)) continue;
+            numbers[link.face] = number;
+            region.push_back(link.face);
+        }
+    }
+
+    GeoScratch<OutlineEdge> boundary;
+    for (const uint32_t face : region) {
         for (size_t slot = 0; slot < 3; ++slot) {
-            const Adjacencies::Link link = adjacencies.getFaceLinks(face)[slot];
-            if (link.active) {
-                const auto [from, to] = kEdgeCorners[slot];
-                boundary.push_back({surface.triangles[face][from], surface.triangles[face][to]});
-            } else if (!visited[link.face]) {
-                visited[link.face] = true;
-                region.push_back(link.face);
-            }
+            if (numbers[adjacencies.getFaceLinks(face)[slot].face] == number) continue;
+            const auto [from, to] = kEdgeCorners[slot];
+            boundary.push_back({surface.triangles[face][from], surface.triangles[face][to]});
         }
     }
     return boundary;
@@ -58,8 +68,9 @@ bool isStraightAt(const DraftPolygon& polygon, size_t corner, std::span<const Ph
 }  // namespace
 
 std::optional<GeoScratch<DraftPolygon>> extractPolygons(const IndexedMesh& surface) {
+    const float angle = coplanarAngleOf(surface);
     const std::optional<Adjacencies> adjacencies =
-        Adjacencies::CreateDatabase(surface.triangles, surface.vertices, coplanarAngleOf(surface));
+        Adjacencies::CreateDatabase(surface.triangles, surface.vertices, angle);
     if (!adjacencies) return std::nullopt;
     for (uint32_t face = 0; face < surface.triangles.size(); ++face) {
         if (!std::ranges::all_of(adjacencies->getFaceLinks(face), &Adjacencies::Link::hasNeighbour))
@@ -67,11 +78,12 @@ std::optional<GeoScratch<DraftPolygon>> extractPolygons(const IndexedMesh& surfa
     }
 
     GeoScratch<DraftPolygon> polygons;
-    GeoScratch<bool> visited(surface.triangles.size());
+    PolygonNumbers numbers(surface.triangles.size());
     for (uint32_t seed = 0; seed < surface.triangles.size(); ++seed) {
-        if (visited[seed]) continue;
+        if (numbers[seed] != 0) continue;
+        const auto number = static_cast<uint32_t>(polygons.size() + 1);
         std::optional<GeoScratch<uint32_t>> outline =
-            outlineFromEdges(floodRegion(seed, surface, *adjacencies, visited));
+            outlineFromEdges(floodRegion(seed, number, surface, *adjacencies, angle, numbers));
         if (!outline || outline->size() < 4 || outline->front() != outline->back()) return std::nullopt;
         outline->pop_back();
         polygons.push_back({std::move(*outline)});

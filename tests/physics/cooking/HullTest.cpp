@@ -95,6 +95,19 @@ TEST(Hull, OfAFinelyDividedBoxIsABox) {
     EXPECT_EQ(mesh->getHull().polygons.size(), 6u);
 }
 
+TEST(Hull, OfARoundLidKeepsItsShallowTop) {
+    constexpr int kCorners = 60;
+    for (const float flatMiddle : {0.0f, 0.5f}) {
+        Points points;
+        for (int corner = 0; corner < kCorners; ++corner) {
+            const float turn = 2 * kPi / kCorners * static_cast<float>(corner);
+            const PhVec3 rim(std::cos(turn), 0, std::sin(turn));
+            points.insert(points.end(), {rim, rim + kAxisY * 0.1f, rim * flatMiddle + kAxisY * 0.115f});
+        }
+        expectHullOf(makeConvexMesh(points)->getHull(), points);
+    }
+}
+
 TEST(Hull, OfACloudWithoutVolumeIsAThinBoxOfItsOwnSize) {
     const std::pair<Points, PhVec3> cases[] = {
         {gridMesh(10).vertices, {5, 0.5f, 5}},
