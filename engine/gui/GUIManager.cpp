@@ -62,7 +62,7 @@ void GUIManager::Repaint() {
 }
 
 void GUIManager::SetMouseUsed(bool used) {
-    if (m_InRepaintDispatch) m_MouseUsed = used;
+    m_UsedFingers = used ? m_UsedFingers | m_EventFingers : m_UsedFingers & ~m_EventFingers;
 }
 
 bool GUIManager::CurrentScriptHasKeyboardFocus() const {
@@ -71,12 +71,8 @@ bool GUIManager::CurrentScriptHasKeyboardFocus() const {
 
 void GUIManager::DoGUIEvent(const InputEvent& event) {
     const bool isRepaint = event.type == Type::kRepaint;
-    // Each repaint looks anew where the finger is, and the last one knew nothing of this press.
-    if (isRepaint || event.type == Type::kMouseDown) m_MouseUsed = false;
-    if (m_GUIScripts.empty()) {
-        m_MouseUsed = false;
-        return;
-    }
+    FollowFingers(event);
+    if (m_GUIScripts.empty()) return;
     const int tabDirection = GetTabDirection(event);
     if (tabDirection != 0) m_Host.BeginTabControlSearch();
 
@@ -87,13 +83,23 @@ void GUIManager::DoGUIEvent(const InputEvent& event) {
     if (isRepaint) return RepaintBackToFront(event);
 
     const bool wasUsed = SendInputFrontToBack(event);
-    m_MouseUsed |= IsPressOrRelease(event) && (wasUsed || EndsAtWindow(event));
+    if (wasUsed || EndsAtWindow(event)) SetMouseUsed(true);
     if (wasUsed) return;
     if (event.type == Type::kMouseDown) {
         m_Host.ClearKeyboardControl();
     } else if (tabDirection != 0) {
         m_Host.EndTabControlSearch(tabDirection);
     }
+}
+
+void GUIManager::FollowFingers(const InputEvent& event) {
+    const FingerSet fingers = GetFingersOnMouse();
+    m_EventFingers = IsPressOrRelease(event) ? fingers ^ m_FormerFingers : FingerSet();
+    if (event.type == Type::kMouseDown) SetMouseUsed(false);
+    if (event.type != Type::kRepaint) return;
+    // Not before: in Update, scripts also ask about a finger that has just left.
+    m_UsedFingers &= fingers;
+    m_FormerFingers = fingers;
 }
 
 std::vector<PPtr<Behaviour>> GUIManager::SendToScriptsWithoutLayout(const InputEvent& event) {
@@ -107,7 +113,7 @@ std::vector<PPtr<Behaviour>> GUIManager::SendToScriptsWithoutLayout(const InputE
         if (m_Host.UsesLayout(script)) {
             layoutScripts.emplace_back(&script);
         } else {
-            m_MouseUsed |= DoGUI(&script, event, false, false) && IsPressOrRelease(event);
+            if (DoGUI(&script, event, false, false)) SetMouseUsed(true);
         }
     }
     return layoutScripts;
@@ -148,11 +154,9 @@ bool GUIManager::SendInputFrontToBack(const InputEvent& event) {
 }
 
 void GUIManager::RepaintBackToFront(const InputEvent& event) {
-    m_InRepaintDispatch = true;
     DoWindows(event);
     const size_t windowLayer = FindWindowLayer();
     for (size_t i = m_SortedScripts.size(); i-- > 0;) SendEventToScript(i, event, i == windowLayer);
-    m_InRepaintDispatch = false;
 }
 
 bool GUIManager::SendEventToScript(size_t index, const InputEvent& event, bool endWithWindows) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/input/InputEvent.h"
+#include "engine/input/MouseEmulation.h"
 #include "engine/object/PPtr.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/BehaviourManager.h"
@@ -36,9 +37,9 @@ public:
     int GetDepth() const { return m_Depth; }
     void SetDepth(int depth) { m_Depth = depth; }
 
-    /// Whether the mouse was over a control at the last repaint, or a control has taken a press or release since.
-    bool GetMouseUsed() const { return m_MouseUsed; }
-    /// Only counts during the repaint.
+    /// Whether the GUI took the press of a finger that is down or has left in this frame.
+    bool GetMouseUsed() const { return m_UsedFingers.any(); }
+    /// Only counts in the frame of a press or release.
     void SetMouseUsed(bool used);
 
     /// In seconds since start-up: the last press, release or key.
@@ -59,6 +60,7 @@ private:
     };
 
     void DoGUIEvent(const InputEvent& event);
+    void FollowFingers(const InputEvent& event);
     /// Answers the other scripts.
     std::vector<PPtr<Behaviour>> SendToScriptsWithoutLayout(const InputEvent& event);
     void RunLayoutPass(InputEvent event, const std::vector<PPtr<Behaviour>>& scripts);
@@ -86,8 +88,9 @@ private:
     float m_LastInputEventTime = 0;
 
     int m_Depth = 1;
-    bool m_MouseUsed = false;
-    bool m_InRepaintDispatch = false;
+    FingerSet m_FormerFingers;  ///< That were down at the last repaint.
+    FingerSet m_EventFingers;   ///< That have come or gone since, if the present event is a press or release.
+    FingerSet m_UsedFingers;    ///< Whose press the GUI took.
 };
 
 void InitGUIManager(GUIScriptHost& host);

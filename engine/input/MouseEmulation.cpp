@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bitset>
 #include <optional>
 #include <utility>
 
@@ -15,13 +14,11 @@ namespace {
 
 constexpr int kEmulatedButtons = 3;
 constexpr int kButtonsWithEvents = 2;
-constexpr size_t kMaxFingers = 16;
 constexpr float kMinSquaredMovement = 1e-6f;
 
 struct EmulatedMouse {
-    // Fingers, by their IDs.
-    std::bitset<kMaxFingers> holding;
-    std::array<Vector2f, kMaxFingers> places;
+    FingerSet holding;
+    std::array<Vector2f, FingerSet().size()> places;
 
     int pressedButtons = 0;
     Vector2f position;
@@ -47,7 +44,7 @@ bool IsOnScreen(Vector2f point) {
 void MovePointer(Vector2f drag = {}) {
     if (gMouse.holding.none()) return;
     Vector2f sum;
-    for (size_t finger = 0; finger < kMaxFingers; ++finger) {
+    for (size_t finger = 0; finger < gMouse.places.size(); ++finger) {
         if (gMouse.holding[finger]) sum += gMouse.places[finger];
     }
     const auto fingers = static_cast<float>(gMouse.holding.count());
@@ -76,7 +73,7 @@ void UpdateButtons() {
 
 /// The fingers that were there before this frame.
 void FollowHoldingFingers() {
-    std::bitset<kMaxFingers> live;
+    FingerSet live;
     Vector2f drag;
     Touch touch;
     for (int i = 0; GetTouchByIndex(i, touch); ++i) {
@@ -126,6 +123,10 @@ void EmulateMouseFromTouches() {
     // A finger that lands as another leaves is a new press.
     FollowHoldingFingers();
     LandFingers();
+}
+
+FingerSet GetFingersOnMouse() {
+    return gMouse.holding;
 }
 
 InputEvent FillMouseEventFromInput() {

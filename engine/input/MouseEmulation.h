@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bitset>
+
 #include "engine/input/InputEvent.h"
 
 // The mouse that scripts and the GUI see on a touch screen: each finger that goes down on it holds down one more
@@ -7,8 +9,14 @@
 
 namespace vexil {
 
+/// By their IDs.
+using FingerSet = std::bitset<16>;
+
 /// Once per frame, after the touches have advanced.
 void EmulateMouseFromTouches();
+
+/// The fingers that are down on it.
+FingerSet GetFingersOnMouse();
 
 /// An event of no type at the pointer's place.
 InputEvent FillMouseEventFromInput();

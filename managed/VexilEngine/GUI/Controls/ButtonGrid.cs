@@ -83,7 +83,6 @@ namespace VexilEngine
             bool mouseFree = GUI.isMouseFree;
             int over = GetButtonGridMouseSelection(rects, Event.current.mousePosition, findNearest: hot);
             int hovered = hot || (mouseFree && GUIClip.enabled) ? over : -1;
-            GUIUtility.mouseUsed |= GUIClip.enabled;
 
             for (int i = 0; i < Count; i++)
             {

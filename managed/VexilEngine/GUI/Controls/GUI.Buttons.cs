@@ -126,6 +126,7 @@ namespace VexilEngine
         /// </summary>
         private static bool TrackPress(Rect position, int id)
         {
+            ShieldScene(position);
             EventType type = Event.current.GetTypeForControl(id);
             if (type == EventType.MouseDown && ContainsMouse(position))
                 CaptureMouse(id);

@@ -26,13 +26,8 @@ namespace VexilEngine
             GUIUtility.CheckOnGUI();
             int id = GUIUtility.GetControlID(groupHint, FocusType.Passive);
             style = style ?? GUIStyle.none;
-            if (content != GUIContent.none || style != GUIStyle.none)
-            {
-                if (isRepaint)
-                    style.Draw(position, content, id);
-                else if (ContainsMouse(position))
-                    GUIUtility.mouseUsed = true;
-            }
+            if (isRepaint && (content != GUIContent.none || style != GUIStyle.none))
+                style.Draw(position, content, id);
             GUIClip.Push(position);
         }
 

@@ -59,6 +59,7 @@ namespace VexilEngine
             editor.controlId = id;
             editor.ClampPos();
 
+            ShieldScene(position);
             if (Event.current.type == EventType.MouseDown && ContainsMouse(position))
                 OpenKeyboard(editor);
             else if (Event.current.GetTypeForControl(id) == EventType.MouseUp)

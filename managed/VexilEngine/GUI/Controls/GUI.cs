@@ -204,6 +204,13 @@ namespace VexilEngine
 
         internal static bool ContainsMouse(Rect position) => position.Contains(Event.current.mousePosition);
 
+        /// <summary>A disabled control hears of no press, but keeps it from the scene behind the GUI.</summary>
+        internal static void ShieldScene(Rect control)
+        {
+            if (!enabled && Event.current.rawType == EventType.MouseDown && GUIClip.enabled && ContainsMouse(control))
+                GUIUtility.mouseUsed = true;
+        }
+
         /// <summary>Makes the control the hot one and uses the event.</summary>
         internal static void CaptureMouse(int id)
         {

@@ -65,6 +65,7 @@ namespace VexilEngine
             if (slider == null || thumb == null)
                 return currentValue;
 
+            GUI.ShieldScene(position);
             switch (Event.current.GetTypeForControl(id))
             {
                 case EventType.MouseDown:

@@ -17,7 +17,9 @@ namespace VexilEngine
         /// <summary>The control that holds the mouse; 0 for none.</summary>
         public static int hotControl { get; set; }
 
-        /// <summary>Whether the GUI took the mouse in this frame, or a control still holds it.</summary>
+        /// <summary>
+        /// Whether the GUI took the press that is under way or has ended in this frame. OnGUI can set it during a press.
+        /// </summary>
         public static bool mouseUsed
         {
             get => hotControl != 0 || GetMouseUsed();

@@ -125,8 +125,6 @@ namespace VexilEngine
             bool containsMouse = position.Contains(Event.current.mousePosition);
             bool mouseInside = containsMouse && GUIClip.enabled;
             bool hot = GUIUtility.hotControl == controlID;
-            if (mouseInside)
-                GUIUtility.mouseUsed = true;
 
             Draw(position, content,
                 isHover: mouseInside && (hot || GUI.isMouseFree),

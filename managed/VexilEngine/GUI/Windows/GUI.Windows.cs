@@ -205,8 +205,6 @@ namespace VexilEngine
                 bool hovered = window == coveringWindow;
                 if (window.style != GUIStyle.none)
                     window.style.Draw(window.rect, window.title, hovered, false, focusedWindow == window.id, false);
-                if (hovered)
-                    GUIUtility.mouseUsed = true;
                 RunWindow(window, idList);
             }
             coveringWindow = null;

@@ -79,30 +79,49 @@ public class DispatchTests : GUITest
     public IEnumerator AScriptCanTellATapOnTheGUIFromOneBesideIt()
     {
         new GameObject("score").AddComponent<GUIScript>().gui = () => { };
-        bool hasFrame = false;
         yield return Draw(() =>
         {
             GUI.Button(new Rect(0, 0, 100, 50), "");
-            if (hasFrame)
-                GUI.Box(new Rect(0, 50, 100, 50), "takes no presses");
+            GUI.Box(new Rect(0, 50, 100, 50), "takes no presses");
+            GUI.enabled = false;
+            GUI.Button(new Rect(0, 100, 100, 50), "too dear");
+            GUI.TextArea(new Rect(0, 150, 100, 50), "read only");
+            GUI.HorizontalSlider(new Rect(0, 200, 100, 50), 0f, 0f, 1f);
         });
         foreach (bool laysOut in new[] { true, false })
         {
             useGUILayout = laysOut;
-            hasFrame = !laysOut;
-            foreach (float y in new[] { 25f, 75f, 25f })
+            foreach (int place in new[] { 25, 75, 125, 175, 225, 275, 25 })
             {
-                GUIDriver.Press(50, y);
-                foreach (string stage in new[] { "pressed", "held", "moved", "held beside it" })
+                bool isTaken = place != 75 && place != 275;
+                string stroke = $"from {place}, {(laysOut ? "with" : "without")} layout: ";
+                GUIDriver.Press(50, place);
+                foreach (string stage in new[] { "pressed", "held", "moved", "held elsewhere", "released", "gone" })
                 {
                     if (stage == "moved")
-                        GUIDriver.Move(50, 75);
+                        GUIDriver.Move(50, isTaken ? 75 : 25);
+                    if (stage == "released")
+                        GUIDriver.Release();
                     yield return null;
-                    Check.Equal(y < 50f, GUIUtility.mouseUsed, stage);
+                    Check.Equal(isTaken && stage != "gone", GUIUtility.mouseUsed, stroke + stage);
                 }
-                yield return Frame();
-                yield return Release();
             }
+        }
+    }
+
+    public IEnumerator AFingerBesideTheGUIIsFreeOnceTheOneOnAButtonHasLeft()
+    {
+        yield return Draw(() => GUI.RepeatButton(new Rect(0, 0, 100, 50), ""));
+        foreach (int firstToLeave in new[] { 0, 1 })
+        {
+            yield return Press(50, 25);
+            GUIDriver.Press(50, 250, finger: 1);
+            yield return Frame();
+            GUIDriver.Release(firstToLeave);
+            yield return Frames(2);
+            Check.Equal(firstToLeave == 1, GUIUtility.mouseUsed, "after finger " + firstToLeave);
+            GUIDriver.Release(1 - firstToLeave);
+            yield return Frame();
         }
     }
 

@@ -10,13 +10,13 @@ namespace VexilEngine
     internal static class GUIDriver
     {
         [MethodImpl(InternalCall)]
-        public static extern void Press(float x, float y);
+        public static extern void Press(float x, float y, int finger = 0);
 
         [MethodImpl(InternalCall)]
         public static extern void Move(float x, float y);
 
         [MethodImpl(InternalCall)]
-        public static extern void Release();
+        public static extern void Release(int finger = 0);
 
         [MethodImpl(InternalCall)]
         public static extern void Type(string text);

@@ -25,7 +25,7 @@ public abstract class GUITest : ScriptTest
 
     protected static object Move(float x, float y) => Show(() => GUIDriver.Move(x, y));
 
-    protected static object Release() => Show(GUIDriver.Release);
+    protected static object Release() => Show(() => GUIDriver.Release());
 
     protected static object Key(char key, EventModifiers modifiers = EventModifiers.None) =>
         Show(() => GUIDriver.QueueEvent(EventType.KeyDown, key, modifiers, 0f));

@@ -67,9 +67,9 @@ Vector2f FromGUI(float x, float y) {
 /// What GUIDriver.cs declares.
 void RegisterDriver() {
     InternalCalls calls("GUIDriver");
-    calls.Add("Press", [](float x, float y) { gApp->Press(0, FromGUI(x, y)); });
+    calls.Add("Press", [](float x, float y, int finger) { gApp->Press(finger, FromGUI(x, y)); });
     calls.Add("Move", [](float x, float y) { gApp->Move(0, FromGUI(x, y)); });
-    calls.Add("Release", [] { gApp->Release(0); });
+    calls.Add("Release", [](int finger) { gApp->Release(finger); });
     calls.Add("Type", [](std::string_view text) { gApp->Type(text); });
     calls.Add("PressReturn", [] { gApp->PressKey("Return"); });
     calls.Add("Compose", [](const std::string& text) { GetInputManager().compositionString = text; });
