@@ -135,10 +135,12 @@ void FinishSingleLevelLoad(const std::string& levelPath, std::span<const Instanc
 void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<const InstanceID> levelManagers) {
     HideKeyboard();
 
+    GetLevelState().isBeingLeft = true;
     Survivors survivors;
     survivors.Shelter();
     DestroySceneObjects();
     survivors.RestoreHideFlags();
+    GetLevelState().isBeingLeft = false;
 
     GetLevelState().loadedLevel = levelIndex;
     GetLevelState().loadedFile = levelPath;

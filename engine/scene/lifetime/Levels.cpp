@@ -47,6 +47,8 @@ AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int 
                                                    bool mustCompleteNextFrame) {
     const std::optional<LevelPaths> paths = GetLevelPathsToLoad(name, index);
     if (!paths) return nullptr;
+    // A hero whose end or going out of sight means "Game over" also ends as the player goes back to the menu.
+    if (mode == LevelLoadMode::kSingle && gLevelState.isBeingLeft) return nullptr;
     return PreloadLevelOperation::LoadLevel(paths->level, paths->sharedAssets, paths->index, mode,
                                             mustCompleteNextFrame);
 }

@@ -27,13 +27,15 @@ std::optional<LevelPaths> GetLevelPathsToLoad(const std::string& name, int index
 /// Whether a downloaded level of that name is at hand.
 bool BuildPlayerFileExists(const std::string& levelName);
 
-/// Queues the load of the level that `GetLevelPathsToLoad` finds; null if there is none.
+/// Queues the load of the level that `GetLevelPathsToLoad` finds; null if there is none, or if it would take the place
+/// of the level that is just coming.
 AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int index, LevelLoadMode mode,
                                                    bool mustCompleteNextFrame);
 
 /// What the player remembers from one level to the next.
 struct LevelState {
     int loadedLevel = kNoLevelIndex;
+    bool isBeingLeft = false;  ///< Its scripts hear that they go.
     std::string loadedFile;
     std::set<InstanceID> keptObjects;
 };

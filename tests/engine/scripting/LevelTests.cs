@@ -20,6 +20,17 @@ public class LevelTests : ScriptTest
         CheckNotes("OnDisable OnDestroy");
     }
 
+    public IEnumerator ALevelThatScriptsLoadAtTheirEndDoesNotReplaceTheOneThatWasChosen()
+    {
+        Spawn<Hero>();
+        Application.LoadLevel("Recorded");
+        yield return Frames(2);
+        Check.Equal("Recorded", Application.loadedLevelName);
+        DestroyImmediate(Spawn<Hero>());
+        yield return null;
+        Check.Equal("Empty", Application.loadedLevelName);
+    }
+
     public IEnumerator ALevelMayBeAddedTwiceWithinAFrame()
     {
         Application.backgroundLoadingPriority = LoadingPriority.High;
@@ -172,6 +183,11 @@ public class LevelTests : ScriptTest
             yield return null;
         }
     }
+}
+
+public class Hero : MonoBehaviour
+{
+    private void OnDisable() => Application.LoadLevel("Empty");
 }
 
 /// <summary>Has no OnEnable, which would awaken it early.</summary>
