@@ -77,7 +77,7 @@ void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
     goesOn = goesOnBy(shift);
     const bool isPlatform = wasPut && inverseMass.mass == 0;
     lastMotion = isPlatform ? DynVelocity() : DynVelocity{motion + shift, newPose.q == pose.q ? turn : PhVec3()};
-    if (inverseMass.mass == 0 && newPose != pose) trail.add(changes.dynamicsStamp, pose);
+    if (inverseMass.mass == 0 && newPose != pose) trail.add(changes, pose);
     formerPose = pose;
     putStamp = changes.dynamicsStamp;
     putShift = shift;
@@ -89,7 +89,7 @@ void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
 bool SimBodyAtom::goesOnBy(const PhVec3& shift) const {
     constexpr SimStamp kLongestPause = 6;
     constexpr float kMostTimes = 4;
-    return changes.dynamicsStamp - putStamp <= kLongestPause && dot(shift, putShift) > 0 &&
+    return changes.dynamicsStamp - putStamp <= kLongestPause * changes.stepsPerUsual && dot(shift, putShift) > 0 &&
            shift.lengthSquared() < square(kMostTimes) * putShift.lengthSquared();
 }
 
@@ -140,17 +140,18 @@ void SimBodyAtom::updateTow(float inverseDt) {
         const PhPose lastHeld = std::exchange(heldPose, pose);
         // What is driven also moves by itself, and that is no way on which a script puts it.
         const PhPose& poseBefore = !isDrive ? lastHeld : wasJustPut() ? formerPose : pose;
-        if (!ownTow->follow(poseBefore, pose, changes.dynamicsStamp, inverseDt)) ownTow->rest(pose);
+        if (!ownTow->follow(poseBefore, pose, changes, inverseDt)) ownTow->rest(pose);
         ownTow->isDrive = isDrive;
         island.tow = ownTow.get();
         return;
     }
     const SimStamp lastStep = changes.dynamicsStamp - 1;
-    const bool isPut = isMovedByScript() && trail.isOnItsWay(lastStep) && !changes.stepLengthChanged;
+    const bool isPut =
+        isMovedByScript() && trail.isOnItsWay(lastStep, changes.stepsPerUsual) && !changes.stepLengthChanged;
     if (!isPut || constraints.empty()) return;
     if (!ownTow) ownTow = std::make_unique<SimTow>();
     const PhPose& poseBefore = trail.getPoseIn(lastStep - 1, pose);
-    if (ownTow->follow(poseBefore, pose, changes.dynamicsStamp, inverseDt)) island.tow = ownTow.get();
+    if (ownTow->follow(poseBefore, pose, changes, inverseDt)) island.tow = ownTow.get();
 }
 
 void SimBodyAtom::findTowed() {

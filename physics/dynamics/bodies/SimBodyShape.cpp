@@ -29,7 +29,7 @@ void SimBodyShape::setAtom(SimBodyAtom* newAtom) {
 
 void SimBodyShape::setLocalPose(const PhPose& pose) {
     if (std::exchange(stamp, changes.managerStamp) != changes.managerStamp) formerPose = localPose;
-    if (pose != localPose) trail.add(changes.dynamicsStamp, localPose);
+    if (pose != localPose) trail.add(changes, localPose);
     localPose = pose;
     atAtom = atom && pose == PhPose();
     changes.contactsAreStale = true;
@@ -42,7 +42,10 @@ PhVec3 SimBodyShape::getShiftAt(const PhVec3& point, SimStamp managerStamp) cons
 }
 
 bool SimBodyShape::isOnItsWay() const {
-    return trail.isOnItsWay(changes.dynamicsStamp) || (atom && atom->getTrail().isOnItsWay(changes.dynamicsStamp));
+    const auto isOnWay = [this](const SimTrail& ofOne) {
+        return ofOne.isOnItsWay(changes.dynamicsStamp, changes.stepsPerUsual);
+    };
+    return isOnWay(trail) || (atom && isOnWay(atom->getTrail()));
 }
 
 PhPose SimBodyShape::getPoseIn(SimStamp dynamicsStamp) const {

@@ -1,5 +1,8 @@
 #include "physics/dynamics/bodies/SimDynamics.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "physics/dynamics/contacts/SimNarrowPhase.h"
 #include "physics/dynamics/solver/SimSolverCore.h"
 #include "physics/foundation/LowPrefetch.h"
@@ -84,6 +87,9 @@ void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     if (changes.stepLengthChanged) changes.steadySince = changes.dynamicsStamp;
     settings.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
+    constexpr float kUsualStep = 0.02f;
+    const float stepsPerUsual = std::round(kUsualStep * settings.inverseDt);
+    changes.stepsPerUsual = static_cast<uint32_t>(std::clamp<float>(stepsPerUsual, 1, kMostStepsPerUsual));
     {
         const SimProfiler::Scope timed(profiler, SimProfiler::kIslandGeneration);
         if (islands.update(narrowPhase)) listBatches();

@@ -7,8 +7,9 @@
 
 namespace ph {
 
-bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, SimStamp step, float inverseDt) {
+bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, const SimChangeLog& changes, float inverseDt) {
     isDrive = false;
+    const SimStamp step = changes.dynamicsStamp;
     if (std::exchange(lastStep, step) + 1 != step) {
         travel = {};
         hasJumped = false;
@@ -19,7 +20,7 @@ bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, SimStamp st
     const bool jumps = isJump(shift);
     const bool goesOn = jumps && !hasJumped;
     if (jumps && hasJumped) travel = {};
-    travel.add(goesOn ? travel.get() : shift);
+    travel.add(goesOn ? travel.get() : shift, changes.stepsPerUsual);
     if (!shift.linear.isZero() || !shift.angular.isZero()) hasJumped = goesOn;
     if (!travel.isUnderWay()) return false;
 

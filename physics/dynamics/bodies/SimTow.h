@@ -11,7 +11,7 @@ namespace ph {
 class SimTow : public LowAllocateable {
 public:
     /// To be called in every step with where the atom was put, and from where. Tells whether it is on such a way.
-    bool follow(const PhPose& formerPose, const PhPose& newPose, SimStamp step, float inverseDt);
+    bool follow(const PhPose& formerPose, const PhPose& newPose, const SimChangeLog& changes, float inverseDt);
 
     /// For what is held in place, and so has no way.
     void rest(const PhPose& heldPose);

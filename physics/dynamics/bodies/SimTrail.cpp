@@ -5,11 +5,12 @@
 
 namespace ph {
 
-void SimTrail::add(SimStamp step, const PhPose& formerPose) {
+void SimTrail::add(const SimChangeLog& changes, const PhPose& formerPose) {
+    const SimStamp step = changes.dynamicsStamp;
     const SimStamp stepsSince = step - std::exchange(lastStep, step);
     if (stepsSince == 0) return;
-    if (stepsSince > kMostStepsApart) return puts.clear();
-    std::erase_if(puts, [&](const Put& put) { return step - put.step > kStepsKept; });
+    if (stepsSince > kMostStepsApart * changes.stepsPerUsual) return puts.clear();
+    std::erase_if(puts, [&](const Put& put) { return step - put.step > kStepsKept * changes.stepsPerUsual; });
     puts.push_back({step, formerPose});
 }
 

@@ -9,7 +9,7 @@ namespace ph {
 /// tell from this how it moves.
 class SimTrail {
 public:
-    /// After so many steps without a put it has stopped.
+    /// In usual steps; see `SimChangeLog::stepsPerUsual`. After so many without a put it has stopped.
     static constexpr SimStamp kMostStepsApart = 6;
     static constexpr SimStamp kStepsKept = 16;
 
@@ -20,9 +20,11 @@ public:
     }
 
     /// To be called before it is put elsewhere. Of a lone put nothing is kept.
-    void add(SimStamp step, const PhPose& formerPose);
+    void add(const SimChangeLog& changes, const PhPose& formerPose);
 
-    bool isOnItsWay(SimStamp step) const { return !puts.empty() && step - lastStep <= kMostStepsApart; }
+    bool isOnItsWay(SimStamp step, uint32_t stepsPerUsual) const {
+        return !puts.empty() && step - lastStep <= kMostStepsApart * stepsPerUsual;
+    }
 
     /// Where it was in a step, given where it is now.
     const PhPose& getPoseIn(SimStamp step, const PhPose& pose) const;
@@ -33,7 +35,7 @@ private:
         PhPose formerPose;
     };
 
-    static constexpr SimStamp kNever = ~kMostStepsApart;  ///< Too long before every step.
+    static constexpr SimStamp kNever = ~(kMostStepsApart * kMostStepsPerUsual);  ///< Too long before every step.
 
     LowArray<Put> puts;
     SimStamp lastStep = kNever;

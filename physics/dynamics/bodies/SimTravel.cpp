@@ -27,25 +27,30 @@ bool areAlike(const DynVelocity& a, const DynVelocity& b) {
 
 }  // namespace
 
-void SimTravel::add(const DynVelocity& shift) {
+void SimTravel::add(const DynVelocity& shift, uint32_t stepsPerUsual) {
     if (stepCount == 0 && !isPut(shift)) return;
+    const size_t stepsKept = kUsualStepsKept * stepsPerUsual;
+    const std::span kept = std::span(shifts).first(stepsKept);
     // What takes a bend is seen from where it now heads.
-    for (DynVelocity& former : shifts) former.linear = turned(former.linear, mean.angular);
+    for (DynVelocity& former : kept) former.linear = turned(former.linear, mean.angular);
     owed.linear = turned(owed.linear, mean.angular);
-    std::shift_right(shifts.begin(), shifts.end(), 1);
+    std::shift_right(kept.begin(), kept.end(), 1);
     shifts.front() = {turned(shift.linear, shift.angular / 2), shift.angular};
-    stepCount = std::min<int>(stepCount + 1, kStepsKept);
+    stepCount = std::min(stepCount + 1, static_cast<int>(stepsKept));
     if (isPut(shift)) putCount = std::min(putCount + 1, kLeastPuts);
-    if (std::ranges::none_of(shifts, isPut)) {
+    if (std::ranges::none_of(kept, isPut)) {
         *this = {};
         return;
     }
 
-    const auto latest = std::span(shifts).first(stepCount);
+    const auto latest = kept.first(stepCount);
     mean = shifts.front();
     if (!std::ranges::all_of(latest, [&](const DynVelocity& former) { return areAlike(former, mean); })) {
-        // With half the weight at both ends, neither two nor five steps that take turns leave a tremor.
-        const auto weightOf = [](size_t i) { return i == 0 || i + 1 == kStepsKept ? 0.5f : 1.0f; };
+        // With less weight at both ends, neither two nor five steps that take turns leave a tremor.
+        const auto weightOf = [&](size_t i) {
+            const float fromEnd = static_cast<float>(std::min(i, stepsKept - 1 - i)) + 0.5f;
+            return std::min(fromEnd / static_cast<float>(stepsPerUsual), 1.0f);
+        };
         float weight = 0;
         mean = {};
         for (size_t i = 0; i < latest.size(); ++i) {
@@ -56,11 +61,11 @@ void SimTravel::add(const DynVelocity& shift) {
         mean = {mean.linear / weight, mean.angular / weight};
     }
     // What smoothing leaves out would add up over many uneven frames, so it is made up for little by little.
-    constexpr float kRepaidShare = 0.05f;
+    const float repaidShare = 0.05f / static_cast<float>(stepsPerUsual);
     if (isUnderWay()) {
         owed.linear += shifts.front().linear - mean.linear;
         owed.angular += shifts.front().angular - mean.angular;
-        const DynVelocity repaid{owed.linear * kRepaidShare, owed.angular * kRepaidShare};
+        const DynVelocity repaid{owed.linear * repaidShare, owed.angular * repaidShare};
         mean = {mean.linear + repaid.linear, mean.angular + repaid.angular};
         owed = {owed.linear - repaid.linear, owed.angular - repaid.angular};
     }

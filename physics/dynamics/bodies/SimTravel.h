@@ -3,6 +3,7 @@
 #include <array>
 
 #include "physics/dynamics/DynAtom.h"
+#include "physics/dynamics/context/SimObject.h"
 
 namespace ph {
 
@@ -12,8 +13,9 @@ namespace ph {
 /// frames, which together are still one steady motion.
 class SimTravel {
 public:
-    /// To be called in every step with how far it was put since the last: of a point of it, and as a rotation.
-    void add(const DynVelocity& shift);
+    /// To be called in every step with how far it was put since the last: of a point of it, and as a rotation. For
+    /// `stepsPerUsual` see `SimChangeLog`.
+    void add(const DynVelocity& shift, uint32_t stepsPerUsual = 1);
 
     bool hasBegun() const { return stepCount != 0; }
     bool isUnderWay() const { return putCount >= kLeastPuts; }
@@ -27,9 +29,9 @@ public:
 
 private:
     static constexpr int kLeastPuts = 3;
-    static constexpr size_t kStepsKept = 6;
+    static constexpr size_t kUsualStepsKept = 6;
 
-    std::array<DynVelocity, kStepsKept> shifts{};  ///< The latest first.
+    std::array<DynVelocity, kUsualStepsKept * kMostStepsPerUsual> shifts{};  ///< The latest first.
     int stepCount = 0;  ///< Since the first put of this journey, as far as the steps are kept.
     int putCount = 0;
     DynVelocity mean{};

@@ -116,7 +116,7 @@ void SimContactManager::updateTravel(bool wasPut) {
     }
     const PhVec3 ownWay = getLoad() ? getLoad()->getOwnWayIn(changes.dynamicsStamp) : PhVec3();
     const bool isMovedAlong = journey->isMovedAlong(way.linear, ownWay);
-    journey->travel.add(isMovedAlong ? DynVelocity{} : way);
+    journey->travel.add(isMovedAlong ? DynVelocity{} : way, changes.stepsPerUsual);
     journey->carriedFrom = SimPoseOf(getLoad()).p;
     if (!journey->travel.hasBegun() && !isMovedAlong) journey.reset();
 }
@@ -137,17 +137,18 @@ void SimContactManager::recallTravel() {
     journey = std::make_unique<Journey>();
     journey->carriedFrom = load->getPose().p;
     const PhVec3 place = carrier.getPoseIn(now).inverseTransform(journey->carriedFrom);
-    SimStamp step = std::max(now - std::min(now, SimTrail::kStepsKept), changes.steadySince);
+    SimStamp step = std::max(now - std::min(now, SimTrail::kStepsKept * changes.stepsPerUsual), changes.steadySince);
     PhPose before = carrier.getPoseIn(step);
     bool isTaken = false;
     while (++step <= now) {
         const PhPose after = carrier.getPoseIn(step);
         if (after == before) {
-            journey->travel.add({});
+            journey->travel.add({}, changes.stepsPerUsual);
             continue;
         }
         const PhVec3 way = after.transform(place) - before.transform(place);
-        journey->travel.add(isJump(way, step) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)});
+        journey->travel.add(isJump(way, step) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)},
+                            changes.stepsPerUsual);
         isTaken = isAccompanied({way}, {load->getShiftIn(step)}, load->getOwnWayIn(step));
         before = after;
     }
@@ -198,7 +199,7 @@ bool SimContactManager::isJump(const PhVec3& way, SimStamp step) const {
     const SimBodyShape& carrier = getCarrier();
     const PhVec3 place = carrier.getPoseIn(step).inverseTransform(SimPoseOf(getLoad()).p);
     int putsLeft = 2;
-    for (SimStamp back = 1; back <= SimTrail::kMostStepsApart && putsLeft > 0; ++back) {
+    for (SimStamp back = 1; back <= SimTrail::kMostStepsApart * changes.stepsPerUsual && putsLeft > 0; ++back) {
         const PhVec3 formerWay = carrier.getWayIn(step - back, place);
         const bool isAsFar = way.lengthSquared() < square(kMostTimes) * formerWay.lengthSquared();
         if (isAsFar && dot(way, formerWay) > 0) return false;

@@ -12,6 +12,8 @@ namespace ph {
 /// A moment in a context's life. Work is redone only when something it depends on has a later stamp.
 using SimStamp = uint64_t;
 
+inline constexpr uint32_t kMostStepsPerUsual = 4;
+
 /// What the objects of one context share to announce their changes.
 struct SimChangeLog {
     uint32_t contextSlot = 0;
@@ -28,6 +30,10 @@ struct SimChangeLog {
     /// Whether the latest dynamics update was less than half as long as the one before, or more than twice as long.
     bool stepLengthChanged = false;
     SimStamp steadySince = 0;  ///< The `dynamicsStamp` of the last one for which that held.
+
+    /// How many steps take as long as a usual one of 0.02 s, up to `kMostStepsPerUsual`. What scripts move once per
+    /// frame is followed over so many times more steps, as frames get no shorter.
+    uint32_t stepsPerUsual = 1;
 
     /// An atom's sleep, or a tie between two atoms, changed since they were found. Atoms may ask for sleep on several
     /// threads at once.

@@ -329,6 +329,25 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
     }
 }
 
+TEST_F(Bodies, ATransformThatAScriptMovesInEachFrameCarriesItsLoadHoweverShortTheStepsAre) {
+    for (const auto& [frame, step] : {std::pair{30, 0.02f}, {24, 0.01f}, {15, 0.01f}, {30, 0.005f}}) {
+        GetTimeManager().SetFixedDeltaTime(step);
+        Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kStatic);
+        ferry.transform.SetLocalScale({20, 1, 20});
+        Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+        float time = 0;
+        engine.steps.afterUpdate = [&] {
+            time += GetTimeManager().GetDeltaTime();
+            ferry.transform.SetPosition({time < 2 ? time * time / 2 : 2 * (time - 1), -0.5f, 0});
+        };
+        engine.RunFrames(8 * frame, 1.0 / frame);
+        EXPECT_NEAR(crate.transform.GetPosition().x, ferry.transform.GetPosition().x, 0.8f) << frame << " " << step;
+        engine.steps = {};
+        ferry.gameObject.DeactivateComponents();
+        crate.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJumpsOver) {
     for (const float seconds : {1 / 24.0f, 1 / 35.0f, 1 / 144.0f}) {
         Thing bat = Add<BoxCollider>("Bat", {}, Motion::kKinematic);
