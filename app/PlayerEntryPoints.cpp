@@ -129,8 +129,9 @@ void PlayerFrameStep() {
     gWindow->RequestSampleCount(GetMSAASampleCount());
     if (IsRunning()) {
         const double start = TimeSinceLaunch();
-        PlayerLoop();
-        gWindow->NoteFrameLoad((TimeSinceLaunch() - start) / FramePacer::kFramePeriod);
+        const double drawing = PlayerLoop();
+        const double others = TimeSinceLaunch() - start - drawing;
+        gWindow->NoteFrameLoad(drawing / FramePacer::kFramePeriod, others / FramePacer::kFramePeriod);
     } else {
         gWindow->Refresh();
     }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "base/memory/TemporaryAllocator.h"
 #include "engine/animation/AnimationManager.h"
@@ -142,23 +143,28 @@ void EndFrame(bool hadTextFieldInput) {
 
 }  // namespace
 
-void PlayerLoop(bool batchMode, bool performRendering) {
+double PlayerLoop(bool batchMode, bool performRendering) {
     if (std::exchange(gIsInsideLoop, true)) {
         LogError("PlayerLoop called recursively!");
-        return;
+        return 0;
     }
     if (!batchMode) UpdateMouseInsideWindow();
+    const double presentStart = TimeSinceLaunch();
     PresentLastFrame(batchMode);
+    const double presentTime = TimeSinceLaunch() - presentStart;
 
     BeginFrame();
     RunFixedSteps();
     const bool hadTextFieldInput = GetInputManager().textFieldInput;
     RunUpdates();
     PrepareOutput(performRendering);
+    const double renderStart = TimeSinceLaunch();
     if (performRendering && !batchMode) Render();
+    const double renderTime = TimeSinceLaunch() - renderStart;
     EndFrame(hadTextFieldInput);
 
     gIsInsideLoop = false;
+    return presentTime + renderTime;
 }
 
 void ResetPlayerLoop() {

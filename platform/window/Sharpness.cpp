@@ -8,8 +8,11 @@
 namespace vexil {
 namespace {
 
-/// A frame that takes less than this share of its period leaves room for more pixels.
+/// Drawing that takes less than this share of its room leaves some for more pixels.
 constexpr double kEasyLoad = 0.55;
+/// Where scripts and physics leave less of the period than this, frames are late anyway, and drawing may take this
+/// much.
+constexpr double kLeastRoom = 0.25;
 /// Loading a level makes a few frames late however small the picture is.
 constexpr int kForgivenFrames = Sharpness::kFramesPerBatch / 3;
 constexpr int kMostPatience = 64;
@@ -26,7 +29,8 @@ int Sharpness::Choose(int fitting) {
     return m_Setting.value_or(std::min(m_Fitting, m_Affordable));
 }
 
-void Sharpness::NoteFrame(double load) {
+void Sharpness::NoteFrame(double drawing, double others) {
+    const double load = drawing / std::max(1 - others, kLeastRoom);
     m_LateFrames += load > 1;
     m_EasyFrames += load < kEasyLoad;
     if (++m_Frames < kFramesPerBatch) return;

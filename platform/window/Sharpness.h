@@ -18,8 +18,8 @@ public:
     /// `fitting` is the most that the window has room for.
     int Choose(int fitting);
 
-    /// `load` is the share of its period that a frame took.
-    void NoteFrame(double load);
+    /// The shares of its period that a frame took to draw, and for all that a coarser picture would not help.
+    void NoteFrame(double drawing, double others);
 
 private:
     void JudgeBatch();

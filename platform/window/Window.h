@@ -43,8 +43,8 @@ public:
 
     /// Anti-aliasing, where the driver has it and the sharpness is 1. Takes effect after the next `Present`.
     void RequestSampleCount(int count) { m_WantedSampleCount = count; }
-    /// `load` is the share of its period that a drawn frame took.
-    void NoteFrameLoad(double load) { m_SharpnessChoice.NoteFrame(load); }
+    /// The shares of its period that a frame took to draw, and for all else.
+    void NoteFrameLoad(double drawing, double others) { m_SharpnessChoice.NoteFrame(drawing, others); }
 
     /// Notes that the window's contents were lost.
     void Invalidate() { m_IsStale = true; }

@@ -8,14 +8,15 @@
 namespace vexil {
 namespace {
 
-/// The sharpness in each of so many seconds, in a window with room for 3, where a plain frame has a load of `cost`.
-std::vector<int> Play(Sharpness& sharpness, double cost, int seconds) {
+/// The sharpness in each of so many seconds, in a window with room for 3, where a plain frame takes `cost` of its
+/// period to draw, and `others` for scripts and physics.
+std::vector<int> Play(Sharpness& sharpness, double cost, int seconds, double others = 0) {
     std::vector<int> chosen;
     for (int second = 0; second < seconds; ++second) {
         const int multiple = sharpness.Choose(3);
         chosen.push_back(multiple);
         for (int frame = 0; frame < Sharpness::kFramesPerBatch; ++frame)
-            sharpness.NoteFrame(cost * multiple * multiple);
+            sharpness.NoteFrame(cost * multiple * multiple, others);
     }
     return chosen;
 }
@@ -31,12 +32,19 @@ TEST(Sharpness, SettlesOnTheMostThatIsDrawnInTime) {
 TEST(Sharpness, ForgivesALoadAndRecoversFromABusySpell) {
     Sharpness sharpness;
     sharpness.Choose(3);
-    for (int frame = 0; frame < Sharpness::kFramesPerBatch; ++frame) sharpness.NoteFrame(frame < 5 ? 20 : 0.3);
+    for (int frame = 0; frame < Sharpness::kFramesPerBatch; ++frame) sharpness.NoteFrame(frame < 5 ? 20 : 0.3, 0);
     EXPECT_EQ(sharpness.Choose(3), 3);
 
     EXPECT_EQ(Play(sharpness, 2, 3).back(), 1);
     EXPECT_EQ(Play(sharpness, 0.02, 20).back(), 3);
     EXPECT_EQ(sharpness.Choose(2), 2) << "the window has shrunk";
+}
+
+TEST(Sharpness, YieldsToBusyScriptsOnlyWhereThatHelps) {
+    Sharpness sharpness;
+    EXPECT_EQ(Play(sharpness, 0.01, 9, 1.2).back(), 3) << "frames are late, but not for the picture";
+    EXPECT_EQ(Play(sharpness, 0.06, 9, 0.7).back(), 2);
+    EXPECT_EQ(Play(sharpness, 0.01, 20, 0.7).back(), 3);
 }
 
 }  // namespace
