@@ -212,6 +212,13 @@ TEST_F(CodecTest, DamagedFilesGiveAResultAndPlayToAnEnd) {
         EXPECT_LE(vexil::GetRms(mix(16384)), 1);
         ASSERT_FALSE(channel.isPlaying()) << round;
     }
+
+    // Two songs in one file: the frames of the second promise more than they decode to at the rate of the first.
+    const std::string joined = encodeMp3() + convert(MakeWav(tone), "lame --quiet --resample 48 in out");
+    ASSERT_EQ(open(joined, kModeStream), kOk);
+    const uint32_t promised = sound->getLength(kTimeFrames);
+    ASSERT_EQ(open(joined, kModeSample), kOk);
+    EXPECT_LT(sound->getLength(kTimeFrames), promised);
 }
 
 TEST_F(CodecTest, AListEndsItsChunksWhateverSizeTheyClaim) {
