@@ -225,7 +225,8 @@ public:
     // Round trips, in milliseconds. They also keep the clocks of two systems in step.
 
     virtual void PingConnected(const SystemAddress& address, bool immediately = false) = 0;
-    /// Every 5 s. Otherwise a connection is pinged only until it has answered once.
+    /// Every 5 s. Otherwise a connection is pinged only until it has answered once, and later when it has been quiet
+    /// for a quarter of its time-out. With one of minutes, routers may have forgotten it by then.
     virtual void SetPeriodicPing(bool isOn) = 0;
     /// -1 for an unknown system. Before its first answer the average is -1 too, and the other two are 65535.
     virtual int GetAveragePing(const PeerTarget& target) const = 0;

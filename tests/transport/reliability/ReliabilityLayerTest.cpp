@@ -359,6 +359,11 @@ TEST_F(Reliability, HugeRangesCostNoMoreThanTheHistory) {
 }
 
 TEST_F(Reliability, PrioritiesShareABusyLinkByWeight) {
+    // Those that were idle meanwhile have saved nothing up.
+    for (int i = 0; i < 2000; ++i) end.Send({1}, Unreliable, 0, SendPriority::High);
+    while (end.firstBytes.size() < 1000) end.Update();
+    end.firstBytes.clear();
+
     for (int i = 0; i < 1000; ++i) {
         for (const uint8_t priority : {0, 1, 2, 3})
             end.Send({priority}, Unreliable, 0, static_cast<SendPriority>(priority));
