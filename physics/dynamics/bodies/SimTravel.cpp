@@ -27,8 +27,9 @@ bool areAlike(const DynVelocity& a, const DynVelocity& b) {
 
 }  // namespace
 
-void SimTravel::add(const DynVelocity& shift, uint32_t stepsPerUsual) {
+void SimTravel::add(const DynVelocity& shift, uint32_t newStepsPerUsual) {
     if (stepCount == 0 && !isPut(shift)) return;
+    stepsPerUsual = newStepsPerUsual;
     const size_t stepsKept = kUsualStepsKept * stepsPerUsual;
     const std::span kept = std::span(shifts).first(stepsKept);
     // What takes a bend is seen from where it now heads.
@@ -75,7 +76,7 @@ void SimTravel::add(const DynVelocity& shift, uint32_t stepsPerUsual) {
 PhVec3 SimTravel::getLead() const {
     if (std::ranges::all_of(std::span(shifts).first(stepCount), isPut)) return {};
     PhVec3 ahead = mean.linear;
-    const float way = ahead.unitize();
+    const float way = ahead.unitize() * static_cast<float>(stepsPerUsual);
     return ahead * std::clamp(dot(owed.linear, ahead), -way, way);
 }
 

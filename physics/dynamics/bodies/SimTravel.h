@@ -14,8 +14,8 @@ namespace ph {
 class SimTravel {
 public:
     /// To be called in every step with how far it was put since the last: of a point of it, and as a rotation. For
-    /// `stepsPerUsual` see `SimChangeLog`.
-    void add(const DynVelocity& shift, uint32_t stepsPerUsual = 1);
+    /// `newStepsPerUsual` see `SimChangeLog`.
+    void add(const DynVelocity& shift, uint32_t newStepsPerUsual = 1);
 
     bool hasBegun() const { return stepCount != 0; }
     bool isUnderWay() const { return putCount >= kLeastPuts; }
@@ -32,6 +32,7 @@ private:
     static constexpr size_t kUsualStepsKept = 6;
 
     std::array<DynVelocity, kUsualStepsKept * kMostStepsPerUsual> shifts{};  ///< The latest first.
+    uint32_t stepsPerUsual = 1;
     int stepCount = 0;  ///< Since the first put of this journey, as far as the steps are kept.
     int putCount = 0;
     DynVelocity mean{};

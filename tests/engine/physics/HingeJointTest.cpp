@@ -759,13 +759,16 @@ TEST_F(HingeJointTest, ACarOnHingedWheelsGoesStraightWhereFramesAreLongerThanSte
     constexpr float kFrameSeconds = 1.0f / 30;
     door.gameObject.DeactivateComponents();
     AddGround().transform.SetLocalScale({100, 1, 400});
-    const Thing car = AddWagon(0, 4, {-1.4f, 1.4f});
-    engine.steps.afterUpdate = [&] {
-        car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, kSpeed * kFrameSeconds));
-    };
-    engine.RunFrames(300, kFrameSeconds);
-    EXPECT_NEAR(car.transform.GetPosition().x, 0, 1);
-    EXPECT_GT(car.transform.TransformDirection(Vector3f::kZAxis).z, 0.99f);
+    for (const auto& [step, start] : {std::pair{0.02f, 0.0f}, {0.01f, -20.0f}, {0.005f, -40.0f}}) {
+        GetTimeManager().SetFixedDeltaTime(step);
+        const Thing car = AddWagon(start, 4, {-1.4f, 1.4f});
+        engine.steps.afterUpdate = [&] {
+            car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, kSpeed * kFrameSeconds));
+        };
+        engine.RunFrames(300, kFrameSeconds);
+        EXPECT_NEAR(car.transform.GetPosition().x, 0, 1) << step;
+        EXPECT_GT(car.transform.TransformDirection(Vector3f::kZAxis).z, 0.99f) << step;
+    }
 }
 
 TEST_F(HingeJointTest, ACarOnHingedWheelsTakesItsCargoAlongAndGivesItsSpeedToWhatItHits) {
