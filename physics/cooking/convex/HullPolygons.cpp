@@ -28,8 +28,8 @@ float coplanarAngleOf(const IndexedMesh& surface) {
 /// Which polygon each triangle is a part of, counted from 1; 0 for none yet.
 using PolygonNumbers = GeoScratch<uint32_t>;
 
-/// Takes the triangles that are joined to `seed` by inactive edges and face as it does, and returns the edges around
-/// them. To face as the neighbours do is not enough: on a shallow dome all do that, and go round its top in a ring.
+/// Takes the triangles around `seed` that face as it does, and returns the edges around them. To face as the neighbours
+/// do is not enough: on a shallow dome all do that, and go round its top in a ring.
 GeoScratch<OutlineEdge> floodRegion(uint32_t seed, uint32_t number, const IndexedMesh& surface,
                                     const Adjacencies& adjacencies, float angle, PolygonNumbers& numbers) {
     const PhVec3 normal = surface.getTriangle(seed).unitNormal();
@@ -40,7 +40,7 @@ GeoScratch<OutlineEdge> floodRegion(uint32_t seed, uint32_t number, const Indexe
     numbers[seed] = number;
     for (size_t next = 0; next < region.size(); ++next) {
         for (const Adjacencies::Link link : adjacencies.getFaceLinks(region[next])) {
-            if (link.active || numbers[link.face] != 0 || isBentAway(link.face)) continue;
+            if (numbers[link.face] != 0 || isBentAway(link.face)) continue;
             numbers[link.face] = number;
             region.push_back(link.face);
         }
@@ -69,8 +69,7 @@ bool isStraightAt(const DraftPolygon& polygon, size_t corner, std::span<const Ph
 
 std::optional<GeoScratch<DraftPolygon>> extractPolygons(const IndexedMesh& surface) {
     const float angle = coplanarAngleOf(surface);
-    const std::optional<Adjacencies> adjacencies =
-        Adjacencies::CreateDatabase(surface.triangles, surface.vertices, angle);
+    const std::optional<Adjacencies> adjacencies = Adjacencies::CreateDatabase(surface.triangles);
     if (!adjacencies) return std::nullopt;
     for (uint32_t face = 0; face < surface.triangles.size(); ++face) {
         if (!std::ranges::all_of(adjacencies->getFaceLinks(face), &Adjacencies::Link::hasNeighbour))
