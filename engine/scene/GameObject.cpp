@@ -302,10 +302,13 @@ List<GameObject>& GetActiveUntaggedGameObjects() {
 }
 
 GameObject* FindGameObjectWithTag(int tag) {
+    GameObject* doomed = nullptr;
     for (GameObject& candidate : gActiveTagged) {
-        if (candidate.GetTag() == tag) return &candidate;
+        if (candidate.GetTag() != tag) continue;
+        if (!candidate.IsDoomed()) return &candidate;
+        if (!doomed) doomed = &candidate;
     }
-    return nullptr;
+    return doomed;
 }
 
 std::vector<GameObject*> FindGameObjectsWithTag(int tag) {

@@ -116,6 +116,10 @@ public:
 
     // Destruction; see `DestroyObjectWithChecks`.
 
+    /// Its destruction is due, and comes later in the frame.
+    void MarkAsDoomed() { m_IsDoomed = true; }
+    /// Whether it, or one above it, is marked.
+    bool IsDoomed() const;
     bool IsBeingDestroyed() const { return m_IsBeingDestroyed; }
     /// Deactivates for good and gives every component its last call.
     void WillDestroyGameObject();
@@ -125,6 +129,7 @@ public:
     void DeleteAllComponents();
 
     /// The transform of an active game object, by name or by a path such as "Ship/Gun". A leading "/" starts at a root.
+    /// One that is doomed is found only if there is no other.
     static Transform* Find(std::string_view path);
 
 private:
@@ -147,6 +152,7 @@ private:
     uint16_t m_Tag = 0;
     uint8_t m_IsActive = 0;
     bool m_IsDeactivating = false;
+    bool m_IsDoomed = false;
     bool m_IsBeingDestroyed = false;
 };
 
@@ -154,7 +160,7 @@ private:
 List<GameObject>& GetActiveTaggedGameObjects();
 List<GameObject>& GetActiveUntaggedGameObjects();
 
-/// Both find only active game objects, and none for `kUntagged`.
+/// Both find only active game objects, and none for `kUntagged`. The first one prefers those that are not doomed.
 GameObject* FindGameObjectWithTag(int tag);
 std::vector<GameObject*> FindGameObjectsWithTag(int tag);
 

@@ -50,6 +50,18 @@ public class ObjectTests : ScriptTest
         Check.False(resting.enabled || dismissed.enabled, "as the script left them");
     }
 
+    public void SearchesPreferWhatIsNotDoomed()
+    {
+        GameObject first = Spawn<Board>().gameObject, second = Spawn<Board>().gameObject;
+        Transform inFirst = Spawn<Dog>(first.transform).transform, inSecond = Spawn<Dog>(second.transform).transform;
+        first.tag = second.tag = "Player";
+        Destroy(first);
+        Check.True(GameObject.FindWithTag("Player") == second && GameObject.Find("Board") == second);
+        Check.True(GameObject.Find("Dog").transform == inSecond && GameObject.Find("Board/Dog").transform == inSecond);
+        Destroy(second);
+        Check.True(GameObject.FindWithTag("Player") && GameObject.Find("Dog").transform == inFirst, "what is left");
+    }
+
     public void WhatIsDestroyedCanStillBeRemovedFromACollection()
     {
         Dog dog = Spawn<Dog>();
