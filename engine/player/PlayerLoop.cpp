@@ -79,6 +79,7 @@ void RunFixedSteps() {
     for (bool isFirstStep = true; time.StepFixedTime(); isFirstStep = false) {
         if (isFirstStep) CallPhysics(&GameManager::BeforeFirstFixedStep);
         GetFixedBehaviourManager().Update();
+        GetDelayedCallManager().Update(kCallBeforePhysics);
         GetAnimationManager().Update();
         CallManager(kNetworkManagerIndex, &GameManager::FixedStep);
         CallPhysics(&GameManager::FixedStep);

@@ -13,7 +13,8 @@ enum CallMode : uint32_t {
     kCallAtFrameStart = 4,
     kCallNotBeforeNextFrame = 8,  ///< Not a pass: holds the call back, and each repetition, until the next frame.
     kCallAfterLevelLoad = 16,
-    kCallAtEndOfFrame = 32,  ///< Only in frames that render.
+    kCallAtEndOfFrame = 32,   ///< Only in frames that render.
+    kCallBeforePhysics = 64,  ///< In a fixed step, after the FixedUpdate queue.
 };
 
 /// Runs functions for objects at a later game time, once or repeatedly. It carries coroutines, timed invocations and

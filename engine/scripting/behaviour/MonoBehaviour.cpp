@@ -23,7 +23,8 @@
 namespace vexil {
 namespace {
 
-constexpr uint32_t kInAnyPass = kCallInFixedStep | kCallAfterUpdate | kCallAtFrameStart;
+// Before the physics too, or a new object would meet others before its Start has set it up.
+constexpr uint32_t kInAnyPass = kCallBeforePhysics | kCallInFixedStep | kCallAfterUpdate | kCallAtFrameStart;
 // So far overdue that every Awake comes before every Start, and both before all ordinary calls.
 constexpr float kAwakeDelay = -1000;
 constexpr float kStartDelay = -10;

@@ -151,6 +151,17 @@ public class LevelTests : ScriptTest
         Check.False(TakeNotes().Contains("Empty"), "the end of the coroutine");
     }
 
+    public IEnumerator WhatAppearsBetweenTwoStepsStartsBeforeItTouchesAnything()
+    {
+        Spawn<BoxCollider>();
+        Time.timeScale = 2;  // Gives each frame two steps.
+        yield return null;
+        yield return new WaitForFixedUpdate();
+        new GameObject("Crate", typeof(BoxCollider), typeof(Rigidbody), typeof(Crate)).transform.position = Vector3.up;
+        yield return Frames(2);
+        CheckNotes("Start OnCollisionEnter");
+    }
+
     public void UnknownLevelsAreRefused()
     {
         Check.True(Application.CanStreamedLevelBeLoaded(3) && !Application.CanStreamedLevelBeLoaded(4));
@@ -208,6 +219,13 @@ public class Sleeper : MonoBehaviour
     public bool isAwake;
 
     private void Awake() => isAwake = GameObject.Find("Test runner") != null;  // That was kept.
+}
+
+public class Crate : MonoBehaviour
+{
+    private void Start() => ScriptTest.Note("Start");
+
+    private void OnCollisionEnter() => ScriptTest.Note("OnCollisionEnter");
 }
 
 public class Link : MonoBehaviour
