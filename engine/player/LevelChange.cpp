@@ -147,6 +147,8 @@ void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<c
     FinishSingleLevelLoad(levelPath, levelManagers);
     survivors.Reactivate();
     GetTimeManager().DidLoadLevel();
+    // The next frame would make up for the load and the first picture, and what moves would leap.
+    GetTimeManager().TakeFixedDeltaNextUpdate();
     // Without a device, the time of the load passes only now, and the new level's sounds must not be late by it.
     GetAudioManager().GetSystem().update();
     ResetParticleRandomSeeds();

@@ -81,6 +81,14 @@ TEST_F(PlayerTest, PausingIsAnnouncedOnceAndItsTimeNeverReachesTheGame) {
     EXPECT_THAT(Probe::TakeJournal(), ElementsAre("hero:OnApplicationQuit", "hero:Disable", "hero:Destroy"));
 }
 
+TEST_F(PlayerTest, ANewLevelDoesNotMakeUpForItsLoadAndFirstPicture) {
+    ASSERT_TRUE(Start());
+    for (int frame = 0; frame < 3; ++frame) RunFrame();
+    ChangeLevel(1);
+    RunFrame(0.3);
+    EXPECT_FLOAT_EQ(GetTimeManager().GetDeltaTime(), 0.02f);
+}
+
 TEST_F(PlayerTest, ALevelAskedForDuringShutdownIsNeverLoaded) {
     ASSERT_TRUE(Start());
     FindProbe("hero").on["Destroy"] = [] { LoadLevel({}, 1, LevelLoadMode::kSingle, true); };
