@@ -8,6 +8,7 @@
 #include "engine/network/views/NetworkView.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {
@@ -92,6 +93,11 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     Component* observed = m_Observed.Dereference();
     const bool mayPlayOn = ObjectCast<Animation>(observed);
     std::optional<BodyMotion> told = m_RestingPlace.GetTold();
+    // The others' time goes on, and with it would a body that has a speed.
+    const bool standsStill = GetTimeManager().GetTimeScale() == 0 && GetNetworkManager().IsViewIDMine(m_ViewID);
+    if (auto* body = ObjectCast<Rigidbody>(observed); body && standsStill) {
+        told = {body->GetPosition(), body->GetRotation(), {}, {}};
+    }
     if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, told)) {
         NetLogError(GetInstanceID(),
                     "Network View synchronization of a %s is not supported. Pack its state from a script instead.",

@@ -1492,6 +1492,33 @@ TEST_F(State, ARigidbodyMakesTheRoundTrip) {
     }
 }
 
+// Such as a car whose driver opens a menu.
+TEST_F(State, ABodyStandsStillForTheOthersWhileTheTimeOfItsOwnerDoes) {
+    Host();
+    Remote& client = AddClient();
+    Remote& other = AddClient();
+    manager.SetSendGroupMask(0);
+    const auto [source, copy] = AddTwins<Rigidbody>();
+    source.SetVelocity({4, 0, 0});
+    for (const float pace : {1.0f, 0.0f, 1.0f}) {
+        GetTimeManager().SetTimeScale(pace);
+        SendState();
+        Mirror(client);
+        EXPECT_EQ(copy.GetVelocity(), Vector3f(4 * pace, 0, 0));
+    }
+
+    // That of another player goes on.
+    other.TakeMessages();
+    NetworkView& view = *copy.FindComponent<NetworkView>();
+    for (const float pace : {1.0f, 0.0f}) {
+        GetTimeManager().SetTimeScale(pace);
+        view.SendStateToAll();
+        network.clock.Run(50);
+        EXPECT_EQ(other.TakeMessages().size(), pace) << "No change is told.";
+    }
+    GetTimeManager().SetTimeScale(1);
+}
+
 TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     Host();
     Remote& client = AddClient();
