@@ -10,6 +10,7 @@ namespace VexilEngine
 
         private static LogCallback s_LogCallback;
 
+        /// <summary>Its number, or -1 for a downloaded level, which only its name loads again.</summary>
         public static extern int loadedLevel
         {
             [MethodImpl(InternalCall)] get;
