@@ -10,6 +10,7 @@
 #include "app/FramePacer.h"
 #include "app/PlayerEntryPoints.h"
 #include "app/social/SocialBridge.h"
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "base/text/PathNames.h"
 #include "base/threads/CurrentThread.h"
@@ -28,6 +29,10 @@ namespace vexil {
 namespace {
 
 constexpr uint32_t kFrameRequestEvent = SDL_USEREVENT;
+
+/// In seconds. The desktop takes the keyboard while one of its own keys is held, such as that for the volume; a program
+/// that locks the screen keeps it.
+constexpr double kLongestHotkey = 2;
 
 /// Empty, with a warning, if the user has no folder to keep it in.
 std::string GetUserFile(const std::string& name) {
@@ -69,13 +74,10 @@ void PrepareForLossOfDisplay() {
 
 /// Another program can destroy the window. SDL takes no notice, and the game would go on unseen. It also hears of other
 /// windows, such as that of the desktop's settings, which goes whenever their program starts anew.
-void HandleSystemEvent(const SDL_SysWMmsg& message) {
-    if (message.subsystem != SDL_SYSWM_X11 || message.msg.x11.event.type != DestroyNotify) return;
+void HandleDestroyedWindow(unsigned long window) {
     SDL_SysWMinfo own;
     SDL_VERSION(&own.version);
-    if (SDL_GetWindowWMInfo(SDL_GL_GetCurrentWindow(), &own) &&
-        own.info.x11.window == message.msg.x11.event.xdestroywindow.window)
-        KeepRunningGame(nullptr);
+    if (SDL_GetWindowWMInfo(SDL_GL_GetCurrentWindow(), &own) && own.info.x11.window == window) KeepRunningGame(nullptr);
 }
 
 }  // namespace
@@ -141,6 +143,9 @@ void AppController::Repaint() {
     m_Input.Update();
     m_Accelerometer.Poll();
 
+    if (m_KeyboardTakenTime && TimeSinceLaunch() > *m_KeyboardTakenTime + kLongestHotkey)
+        HandleWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST);
+
     InputFrameStep();
     PlayerFrameStep();
 
@@ -166,6 +171,7 @@ void AppController::HandleEvent(const SDL_Event& event) {
 void AppController::HandleWindowEvent(int kind) {
     switch (kind) {
         case SDL_WINDOWEVENT_FOCUS_LOST:
+            m_KeyboardTakenTime.reset();
             m_SocialBridge->GetClient().ApplicationWillResignActive();
             PrintConsole("-> applicationDidResignActive()\n");
             m_Input.Reset();
@@ -178,6 +184,22 @@ void AppController::HandleWindowEvent(int kind) {
         case SDL_WINDOWEVENT_RESTORED: return PrintConsole("-> applicationWillEnterForeground()\n");
         case SDL_WINDOWEVENT_EXPOSED:
         case SDL_WINDOWEVENT_SIZE_CHANGED: return GetMainWindow().Invalidate();
+    }
+}
+
+/// SDL doesn't tell when another program takes the keyboard and leaves the focus where it is.
+void AppController::HandleSystemEvent(const SDL_SysWMmsg& message) {
+    if (message.subsystem != SDL_SYSWM_X11) return;
+    const XEvent& event = message.msg.x11.event;
+    if (event.type == DestroyNotify) return HandleDestroyedWindow(event.xdestroywindow.window);
+
+    // A window that is only under the cursor hears of it, too.
+    if ((event.type != FocusOut && event.type != FocusIn) || event.xfocus.detail == NotifyPointer) return;
+    if (event.type == FocusOut && event.xfocus.mode == NotifyGrab) {
+        m_KeyboardTakenTime = TimeSinceLaunch();
+    } else if (event.type == FocusIn && event.xfocus.mode == NotifyUngrab) {
+        m_KeyboardTakenTime.reset();
+        HandleWindowEvent(SDL_WINDOWEVENT_FOCUS_GAINED);
     }
 }
 

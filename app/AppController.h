@@ -1,11 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "app/AccelerometerWatchdog.h"
 #include "platform/storage/UserFolderLock.h"
 #include "platform/window/WindowInput.h"
+
+struct SDL_SysWMmsg;
 
 namespace vexil {
 
@@ -39,6 +42,7 @@ private:
                   std::unique_ptr<SocialBridge> socialBridge);
 
     void HandleWindowEvent(int kind);
+    void HandleSystemEvent(const SDL_SysWMmsg& message);
 
     std::unique_ptr<UserFolderLock> m_UserFolderLock;
     WindowInput m_Input;
@@ -46,6 +50,8 @@ private:
     AccelerometerWatchdog m_Watchdog{m_Accelerometer};
     std::unique_ptr<SocialBridge> m_SocialBridge;
     bool m_IsClosed = false;
+    /// Since when another program has all keys, though the window has the focus.
+    std::optional<double> m_KeyboardTakenTime;
 };
 
 }  // namespace vexil

@@ -119,6 +119,15 @@ void Desktop::DragFromClosedWindow() {
     XFlush(m_Display);
 }
 
+void Desktop::SetKeyboardTaken(bool taken) {
+    if (taken) {
+        XGrabKeyboard(m_Display, DefaultRootWindow(m_Display), False, GrabModeAsync, GrabModeAsync, CurrentTime);
+    } else {
+        XUngrabKeyboard(m_Display, CurrentTime);
+    }
+    XFlush(m_Display);
+}
+
 void Desktop::SendMessage(const char* type, unsigned long content) {
     XEvent message{.xclient = {.type = ClientMessage,
                                .window = m_Window,

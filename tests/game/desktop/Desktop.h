@@ -43,6 +43,8 @@ public:
     void DestroyWindow();
     /// Has it told that something is dragged over it, from another window that is gone by then, and that that one went.
     void DragFromClosedWindow();
+    /// Takes all keys away from the window, as a program that locks the screen does, or gives them back.
+    void SetKeyboardTaken(bool taken);
 
     ColorRGBA32 GetPixel(int x, int y);
     /// Changes whenever the window shows something else.

@@ -141,6 +141,20 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     EXPECT_LE(Stored<int>(second, "SavedItemBCount"), Stored<int>(first, "SavedItemBCount"));
 }
 
+TEST_F(DesktopGame, RestsWhileTheScreenIsLockedButNotForAKeyOfTheDesktop) {
+    OpenPlayPage();
+    const auto isAtRest = [this] { return GetLog().find("applicationDidResignActive") != std::string::npos; };
+    desktop->SetKeyboardTaken(true);
+    desktop->SetKeyboardTaken(false);
+    Play(3);
+    EXPECT_FALSE(isAtRest());
+
+    desktop->SetKeyboardTaken(true);
+    Await("it rest", isAtRest);
+    desktop->SetKeyboardTaken(false);
+    Play(0.1);
+}
+
 TEST_F(DesktopGame, IsKeptAndEndsWhenItsWindowOrDisplayGoes) {
     StartGame();
     desktop->DestroyWindow();
