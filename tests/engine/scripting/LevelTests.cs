@@ -20,12 +20,13 @@ public class LevelTests : ScriptTest
         CheckNotes("OnDisable OnDestroy");
     }
 
-    public IEnumerator ALevelThatScriptsLoadAtTheirEndDoesNotReplaceTheOneThatWasChosen()
+    public IEnumerator WhatScriptsMakeOrLoadAtTheirEndStaysOutOfTheLevelThatWasChosen()
     {
         Spawn<Hero>();
         Application.LoadLevel("Recorded");
         yield return Frames(2);
         Check.Equal("Recorded", Application.loadedLevelName);
+        Check.True(GameObject.Find("debris") == null);
         DestroyImmediate(Spawn<Hero>());
         yield return null;
         Check.Equal("Empty", Application.loadedLevelName);
@@ -198,7 +199,11 @@ public class LevelTests : ScriptTest
 
 public class Hero : MonoBehaviour
 {
-    private void OnDisable() => Application.LoadLevel("Empty");
+    private void OnDisable()
+    {
+        new GameObject("debris");
+        Application.LoadLevel("Empty");
+    }
 }
 
 /// <summary>Has no OnEnable, which would awaken it early.</summary>
