@@ -465,6 +465,32 @@ TEST_F(MeshContacts, APuckStaysWithinTheBoardsThatStandOnItsTable) {
     }
 }
 
+TEST_F(MeshContacts, FastRollersCarryThinBoardsAndDoNotThrowThemUp) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    std::vector<PhVec3> rims;
+    for (int i = 0; i < 48; ++i)
+        rims.push_back(PhMat33(PhQuat::fromAxisAngle(kAxisX, kPi / 12 * (i / 2))) *
+                       PhVec3(i % 2 ? 0.6f : -0.6f, 0.2f, 0));
+    const PhConvexShapeDesc roller(makeHull({rims, {}}));
+    std::vector<PhActor*> rollers;
+    for (int i = 0; i < 24; ++i) rollers.push_back(&addKinematic({0, -0.2f, 0.44f * i}, roller));
+    float angle = 0;
+    for (const float speed : {3.0f, 4.0f, 5.0f}) {
+        PhActor* boards[2];
+        for (int i = 0; i < 2; ++i)
+            boards[i] = &addBody({0, 0.006f + 0.031f * i, 0.6f}, PhBoxShapeDesc({0.4f, 0.025f, 0.5f}));
+        for (int step = 0; step < 100; ++step) {
+            angle += speed / 0.2f * kDt;
+            for (PhActor* actor : rollers)
+                actor->moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisX, std::remainder(angle, 2 * kPi)));
+            run(1);
+            ASSERT_LT(boards[0]->getGlobalPosition().y, 0.1f) << speed << " " << step;
+        }
+        EXPECT_GT(boards[0]->getGlobalPosition().z, 3) << speed;
+        for (PhActor* board : boards) scene->releaseActor(*board);
+    }
+}
+
 TEST_F(MeshContacts, FlatThingsThatAWallSetsSpinningStayInTheirRoom) {
     std::vector<PhBox> blocks{{{0, -0.5f, 0}, {4, 0.5f, 4}}};
     MeshData model = boxMesh({4, 0.5f, 4}).transformed(blocks[0].pose());
