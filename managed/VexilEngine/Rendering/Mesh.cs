@@ -27,7 +27,10 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] set;
         }
 
-        /// <summary>Three vertex indices to a triangle. Leaves the mesh with one sub-mesh.</summary>
+        /// <summary>
+        /// Three vertex indices to a triangle, clockwise as seen from its front. From behind, most materials do not show
+        /// it, and a mesh collider lets things through. Leaves the mesh with one sub-mesh.
+        /// </summary>
         public extern int[] triangles
         {
             [MethodImpl(InternalCall)] set;
