@@ -203,9 +203,9 @@ public class ControlTests : GUITest
         yield return Draw(() =>
         {
             GUI.backgroundColor = Color.transparent;
-            scroll = GUI.BeginScrollView(Area, scroll, new Rect(-20, 0, 95, 300));
+            scroll = GUI.BeginScrollView(Area, scroll, new Rect(-20, 30, 95, 300));
             GUI.DrawTexture(new Rect(-500, -500, 1000, 1000), Wide);
-            if (GUI.Button(new Rect(-20, 60, 50, 10), "") || GUI.Button(new Rect(-20, 0, 50, 55), ""))
+            if (GUI.Button(new Rect(-20, 90, 50, 10), "") || GUI.Button(new Rect(-20, 30, 50, 55), ""))
                 Note(Event.current.mousePosition);
             GUI.EndScrollView();
         });
@@ -217,7 +217,7 @@ public class ControlTests : GUITest
         Check.Equal(new Vector2(0, 60), scroll);
         yield return Tap(110, 105);
         yield return Tap(110, 90);
-        CheckNotes("(-10.0, 65.0)");
+        CheckNotes("(-10.0, 95.0)");
     }
 
     public IEnumerator AFieldTakesItsTextFromTheKeyboardAndLetsTheMouseGo()
