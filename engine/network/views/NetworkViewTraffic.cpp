@@ -93,11 +93,12 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     Component* observed = m_Observed.Dereference();
     const bool mayPlayOn = ObjectCast<Animation>(observed);
     std::optional<BodyMotion> told = m_RestingPlace.GetTold();
-    // The others' time goes on, and with it would a body that has a speed.
+    // The others' time goes on, and with it would a body that has a speed. Its motors run on there, so they are told so
+    // again and again.
     const bool standsStill = GetTimeManager().GetTimeScale() == 0 && GetNetworkManager().IsViewIDMine(m_ViewID);
-    if (auto* body = ObjectCast<Rigidbody>(observed); body && standsStill) {
-        told = {body->GetPosition(), body->GetRotation(), {}, {}};
-    }
+    auto* body = standsStill ? ObjectCast<Rigidbody>(observed) : nullptr;
+    const bool isHeldBack = body && body->GetVelocity() != Vector3f::kZero;
+    if (body) told = {body->GetPosition(), body->GetRotation(), {}, {}};
     if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, told)) {
         NetLogError(GetInstanceID(),
                     "Network View synchronization of a %s is not supported. Pack its state from a script instead.",
@@ -105,7 +106,7 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     }
     if (!self.GetIfLoaded()) return false;
     // The copies of a clip play on until they are told once that it stands.
-    const bool hadChanged = std::exchange(m_HasChanged, !isDelta || serializer.HasChanged());
+    const bool hadChanged = std::exchange(m_HasChanged, !isDelta || isHeldBack || serializer.HasChanged());
     if (!m_HasChanged && !(mayPlayOn && hadChanged)) return true;
 
     const char* onOrOff = broadcast ? "on" : "off";

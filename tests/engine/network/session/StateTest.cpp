@@ -1505,6 +1505,8 @@ TEST_F(State, ABodyStandsStillForTheOthersWhileTheTimeOfItsOwnerDoes) {
         SendState();
         Mirror(client);
         EXPECT_EQ(copy.GetVelocity(), Vector3f(4 * pace, 0, 0));
+        SendState();
+        EXPECT_EQ(client.TakeMessages().size(), 1 - pace) << "Its motors may run on there.";
     }
 
     // That of another player goes on.
