@@ -147,7 +147,7 @@ void RestoreScriptComponents(const std::vector<InstanceID>& ids) {
 void DeleteUnusedObjects(const std::vector<InstanceID>& ids) {
     for (const InstanceID id : ids) {
         Object* object = Object::FindLoadedObject(id);
-        if (!object || object->IsNoSave()) continue;
+        if (!object || IsUsed(*object) || object->IsNoSave()) continue;
         if (ObjectCast<GameObject>(object)) {
             LogError("Marking game object for unloading BUG");
         } else {
@@ -156,8 +156,19 @@ void DeleteUnusedObjects(const std::vector<InstanceID>& ids) {
     }
 }
 
+/// A script leads on to its assets only now that it has its fields back.
+void MarkWhatRestoredScriptsUse(GarbageCollector& collector, const std::vector<InstanceID>& ids) {
+    for (const InstanceID id : ids) {
+        Object* script = Object::FindLoadedObject(id);
+        if (!script) continue;
+        script->SetCollectionMark(0);
+        collector.Mark(*script);
+    }
+    collector.Collect();
+}
+
 /// Script code may run during the sweep and destroy objects, so every step looks its object up afresh.
-void Sweep() {
+void Sweep(GarbageCollector& collector) {
     for (const InstanceID id : Object::FindInstanceIDsOfClass(ClassID::kGameObject)) {
         auto* gameObject = ObjectCast<GameObject>(Object::FindLoadedObject(id));
         if (gameObject && !IsUsed(*gameObject)) gameObject->DeleteAllComponents();
@@ -169,6 +180,7 @@ void Sweep() {
         if (script && gScriptHeap->PrepareScriptableObjectUnload(*script)) Object::DeleteWithAllocator(script);
     }
     RestoreScriptComponents(lists.scriptsToRestore);
+    MarkWhatRestoredScriptsUse(collector, lists.scriptsToRestore);
     DeleteUnusedObjects(lists.unusedObjects);
 }
 
@@ -193,7 +205,7 @@ void GarbageCollectSharedAssets(bool keepObjectsHeldByScripts) {
     PersistentManager& persistent = AccessPersistentManager();
     const auto persistentLock = persistent.Lock();
     const ObjectMapLock mapLock;
-    Sweep();
+    Sweep(collector);
 
     const int loadedNow = static_cast<int>(Object::GetLoadedObjectCount());
     PrintConsole("\nUnloading %d unused Assets to reduce memory usage. Loaded Objects now: %d.\n",

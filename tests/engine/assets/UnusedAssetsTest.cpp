@@ -168,8 +168,9 @@ TEST_F(UnusedAssets, AnAssetStaysForAsLongAsAScriptHoldsIt) {
     EXPECT_FALSE(asset.GetIfLoaded());
 }
 
-TEST_F(UnusedAssets, APrefabHeldOnlyByAScriptGetsItsScriptInstancesBack) {
+TEST_F(UnusedAssets, APrefabHeldOnlyByAScriptGetsItsScriptInstancesBackAndKeepsTheirAssets) {
     LoadAll();
+    prefabScript->field = nullptr;  // The instance is lost before its fields can be followed.
     heap.Wrap(*prefab.Dereference());
     heap.Wrap(*prefabScript.Dereference());
     heap.Hold(*prefab.Dereference());
