@@ -134,7 +134,8 @@ void AudioSource::RemoveFromManager() {
 
 void AudioSource::PlayOnAwakeCallback(Object* object, void*) {
     auto& source = static_cast<AudioSource&>(*object);
-    if (source.m_AwaitsStart && !source.IsPlaying() && source.m_Settings.playOnAwake) source.Play();
+    const bool awaitedStart = std::exchange(source.m_AwaitsStart, false);
+    if (awaitedStart && !source.IsPlaying() && source.m_Settings.playOnAwake) source.Play();
 }
 
 // Playing.
@@ -278,6 +279,8 @@ void AudioSource::Cleanup() {
 }
 
 bool AudioSource::IsPlaying() const {
+    // An explosion that waits for its sound to end must not be gone before that begins.
+    if (m_AwaitsStart && m_Settings.playOnAwake && GetAudioClip()) return true;
     return !m_Paused && m_Channel.isPlaying();
 }
 

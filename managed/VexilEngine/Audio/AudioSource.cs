@@ -49,7 +49,10 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] set;
         }
 
-        /// <summary>Whether the clip plays or waits for its start. Those of PlayOneShot do not count.</summary>
+        /// <summary>
+        /// Whether the clip plays or waits for its start. Those of PlayOneShot do not count. What plays by itself does so only
+        /// after OnEnable: a coroutine that begins there and waits for the end needs a "yield return null" first.
+        /// </summary>
         public extern bool isPlaying
         {
             [MethodImpl(InternalCall)] get;

@@ -175,7 +175,7 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     stored.AttachComponent(source);
     stored.Activate();
     source.SetAudioClip(&clip);
-    EXPECT_FALSE(source.IsPlaying());
+    EXPECT_TRUE(source.IsPlaying()) << "a script may wait for the end in its first Update";
     EXPECT_THAT(Listen(), Each(0.25f));
     source.Deactivate(DeactivateOperation::kLevelLoad);
     EXPECT_THAT(Listen(), Each(0.25f));

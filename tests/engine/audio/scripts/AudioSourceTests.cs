@@ -60,6 +60,15 @@ public class AudioSourceTests : ScriptTest
         Check.True(!ship && !greeter.isPlaying);
     }
 
+    public IEnumerator WhatAppearsInAPhysicsStepPlaysBeforeItsFirstUpdate()
+    {
+        var cannon = new GameObject("Cannon", typeof(Cannon));
+        yield return Frames(3);
+        Check.True(cannon.GetComponent<Cannon>().explosion);
+        yield return Frames(6);
+        Check.False(cannon.GetComponent<Cannon>().explosion);
+    }
+
     public IEnumerator LoopsUntilItsClipIsTakenAway()
     {
         Speaker.loop = true;
@@ -72,5 +81,25 @@ public class AudioSourceTests : ScriptTest
         Check.Equal(true, Speaker.isPlaying);
         Speaker.clip = null;
         Check.Equal(false, Speaker.isPlaying);
+    }
+}
+
+public class Cannon : MonoBehaviour
+{
+    public Object explosion;
+
+    private void FixedUpdate()
+    {
+        explosion = Instantiate(GameObject.Find("Greeter"));
+        ((GameObject)explosion).AddComponent(typeof(Explosion));
+        enabled = false;
+    }
+}
+
+public class Explosion : MonoBehaviour
+{
+    private void Update()
+    {
+        if (!audio.isPlaying) Destroy(gameObject);
     }
 }
