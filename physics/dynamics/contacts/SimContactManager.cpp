@@ -82,12 +82,12 @@ inline bool isMovedByScript(const SimBodyAtom* carrier) {
 /// Scripts also move what stands on their platforms. If one has done so from the start, it goes on while the load runs,
 /// until that rests there on its own. Scripts may also move the two in different steps. Then only the latest second
 /// tells.
-bool SimContactManager::Journey::isMovedAlong(const PhVec3& way, const PhVec3& ownWay) {
+bool SimContactManager::Journey::isMovedAlong(const PhVec3& way, const PhVec3& ownWay, uint32_t stepsPerUsual) {
     constexpr int kLeastEqualPuts = 3;
     constexpr int kLeastRests = 6;
     constexpr float kRounding = 0.005f;
-    constexpr float kRestingShare = 0.02f;  // Many scripts slow down smoothly and never quite stop.
-    constexpr float kKeptShare = 0.97f;
+    constexpr float kRestingShare = 0.02f;    // Many scripts slow down smoothly and never quite stop.
+    constexpr float kForgottenShare = 0.03f;  // In a usual step.
     constexpr float kMostApart = 0.1f;
     constexpr float kLeastWay = 0.001f;
     const auto areAlike = [](const PhVec3& one, const PhVec3& other, float mostApart) {
@@ -98,8 +98,9 @@ bool SimContactManager::Journey::isMovedAlong(const PhVec3& way, const PhVec3& o
         if (equalPuts < kLeastEqualPuts) equalPuts = areAlike(way, ownWay, kRounding) ? equalPuts + 1 : 0;
         if (rests < kLeastRests) rests = isResting ? rests + 1 : 0;
     }
-    latestWay = latestWay * kKeptShare + way;
-    latestOwnWay = latestOwnWay * kKeptShare + ownWay;
+    const float keptShare = 1 - kForgottenShare / static_cast<float>(stepsPerUsual);
+    latestWay = latestWay * keptShare + way;
+    latestOwnWay = latestOwnWay * keptShare + ownWay;
     return (equalPuts == kLeastEqualPuts && rests < kLeastRests) ||
            (latestWay.lengthSquared() > square(kLeastWay) && areAlike(latestWay, latestOwnWay, kMostApart));
 }
@@ -115,7 +116,7 @@ void SimContactManager::updateTravel(bool wasPut) {
         journey = std::make_unique<Journey>();
     }
     const PhVec3 ownWay = getLoad() ? getLoad()->getOwnWayIn(changes.dynamicsStamp) : PhVec3();
-    const bool isMovedAlong = journey->isMovedAlong(way.linear, ownWay);
+    const bool isMovedAlong = journey->isMovedAlong(way.linear, ownWay, changes.stepsPerUsual);
     journey->travel.add(isMovedAlong ? DynVelocity{} : way, changes.stepsPerUsual);
     journey->carriedFrom = SimPoseOf(getLoad()).p;
     if (!journey->travel.hasBegun() && !isMovedAlong) journey.reset();

@@ -93,7 +93,7 @@ private:
 
     /// That of the one that carries the other.
     struct Journey : LowAllocateable {
-        bool isMovedAlong(const PhVec3& way, const PhVec3& ownWay);
+        bool isMovedAlong(const PhVec3& way, const PhVec3& ownWay, uint32_t stepsPerUsual);
 
         SimTravel travel;
         PhVec3 carriedFrom;  ///< Where the load was in the last step.

@@ -451,24 +451,28 @@ TEST_F(HingeJointTest, AWagonThatBlinksByItsScaleRollsOn) {
 
 TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAScriptMovesTheShip) {
     constexpr float kFrame = 1.0f / 24;
-    const Thing ship = Add("Ship", {0, 20, 0}, Motion::kKinematic);
-    const Thing lamp = Add("Lamp", {0, -3, 0}, Motion::kDynamic, &ship.transform);
-    const Thing anchor = Add("Anchor", {0, 17, 3}, Motion::kDynamic);
-    for (const Thing* load : {&lamp, &anchor}) {
-        HingeJoint& hinge = *AddComponent<HingeJoint>(load->gameObject);
-        hinge.SetConnectedBody(ship.body);
-        hinge.SetAnchor({0, 3, 0});
-        hinge.SetAxis(Vector3f::kZAxis);
+    for (const float step : {0.02f, 0.005f}) {
+        GetTimeManager().SetFixedDeltaTime(step);
+        const Thing ship = Add("Ship", {0, 20, 0}, Motion::kKinematic);
+        const Thing lamp = Add("Lamp", {0, -3, 0}, Motion::kDynamic, &ship.transform);
+        const Thing anchor = Add("Anchor", {0, 17, 3}, Motion::kDynamic);
+        for (const Thing* load : {&lamp, &anchor}) {
+            HingeJoint& hinge = *AddComponent<HingeJoint>(load->gameObject);
+            hinge.SetConnectedBody(ship.body);
+            hinge.SetAnchor({0, 3, 0});
+            hinge.SetAxis(Vector3f::kZAxis);
+        }
+        float mean = 0;
+        for (int frame = 1; frame <= 240; ++frame) {
+            const float time = std::min(frame, 216) * kFrame;  // It stops at once.
+            ship.transform.SetPosition({time < 2 ? time * time * 0.75f : 3 * time - 3, 20, 0});
+            engine.RunFrames(1, kFrame);
+            EXPECT_LT(Magnitude(lamp.body->GetVelocity()), 0.2f) << step << " " << frame;
+            if (time > 3 && frame <= 216) mean += anchor.body->GetVelocity().x / (216 - 72);
+        }
+        EXPECT_NEAR(mean, 3, 0.3f) << step;
+        for (const Thing& thing : {ship, lamp, anchor}) thing.gameObject.DeactivateComponents();
     }
-    float mean = 0;
-    for (int frame = 1; frame <= 240; ++frame) {
-        const float time = std::min(frame, 216) * kFrame;  // It stops at once.
-        ship.transform.SetPosition({time < 2 ? time * time * 0.75f : 3 * time - 3, 20, 0});
-        engine.RunFrames(1, kFrame);
-        EXPECT_LT(Magnitude(lamp.body->GetVelocity()), 0.2f) << frame;
-        if (time > 3 && frame <= 216) mean += anchor.body->GetVelocity().x / (216 - 72);
-    }
-    EXPECT_NEAR(mean, 3, 0.3f);
 }
 
 TEST_F(HingeJointTest, AFigureIsPickedUpByAHandThatPausesOnce) {

@@ -682,17 +682,20 @@ TEST_F(Bodies, AFastKartThatAScriptDrivesDoesNotGetThroughAWall) {
         float heading, speed, stop;
         bool inFixedSteps;
         double frame;
+        float step = 0.02f;
     };
     AddGround().transform.SetLocalScale({100, 1, 1000});
     const Thing wall = Add<BoxCollider>("Wall", {20, 5, 0}, Motion::kStatic);
     wall.transform.SetLocalScale({1, 10, 1000});
-    for (const auto [heading, speed, stop, inFixedSteps, frame] : {
+    for (const auto [heading, speed, stop, inFixedSteps, frame, step] : {
              Drive{1.4f, 15, 18.6f, false, 1 / 60.0},
              Drive{1.6f, 15, 18.6f, false, 1 / 60.0},
              Drive{0.8f, 25, 18.8f, false, 1 / 30.0},
+             Drive{0.8f, 25, 19, false, 1 / 30.0, 0.005f},
              Drive{0.1f, 50, 19, true, 1 / 30.0},
              Drive{1.6f, 50, 18.6f, true, 1 / 30.0},
          }) {
+        GetTimeManager().SetFixedDeltaTime(step);
         const Thing kart = Add<BoxCollider>("Kart", {10, 0.25f, 0}, Motion::kDynamic);
         kart.transform.SetLocalScale({1, 0.5f, 2});
         kart.transform.SetRotation(AngleAxis(heading, Vector3f::kYAxis));
@@ -701,14 +704,14 @@ TEST_F(Bodies, AFastKartThatAScriptDrivesDoesNotGetThroughAWall) {
                                        kart.transform.TransformDirection(Vector3f::kZAxis) * (speed * seconds));
         };
         if (inFixedSteps) {
-            engine.steps.fixedStep = [&] { drive(0.02f); };
+            engine.steps.fixedStep = [&] { drive(step); };
         } else {
             engine.steps.afterUpdate = [&] { drive(GetTimeManager().GetDeltaTime()); };
         }
         engine.RunFrames(static_cast<int>(6 / frame), frame);
         engine.steps = {};
         engine.RunFrames(30, frame);
-        EXPECT_NEAR(kart.transform.GetPosition().x, stop, 0.2f) << heading << ' ' << speed;
+        EXPECT_NEAR(kart.transform.GetPosition().x, stop, 0.2f) << heading << ' ' << speed << ' ' << step;
         EXPECT_NEAR(kart.transform.GetPosition().y, 0.2f, 0.05f) << heading << ' ' << speed;
         kart.gameObject.DeactivateComponents();
     }
@@ -934,7 +937,8 @@ TEST_F(Bodies, WhatIsPutSomewhereInAStepGetsThereThoughItsParentMovesOnOrIsNew) 
 }
 
 TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
-    for (const float seconds : {1 / 24.0f, 1 / 60.0f}) {
+    for (const auto& [seconds, step] : {std::pair{1 / 24.0f, 0.02f}, {1 / 24.0f, 0.005f}, {1 / 60.0f, 0.02f}}) {
+        GetTimeManager().SetFixedDeltaTime(step);
         for (const float speed : {-0.9f, 1.0f, 3.0f}) {
             Thing platform = Add<BoxCollider>("Platform", {0, -0.5f, 0}, Motion::kStatic);
             static_cast<BoxCollider&>(platform.collider).SetSize({60, 1, 20});
@@ -949,7 +953,7 @@ TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
                 thing.transform.SetPosition(thing.transform.GetPosition() + Vector3f(x, 0, 0));
             };
             // Some scripts move what touches their platform, too.
-            engine.steps.fixedStep = [&] { advance(rider, 2 * 0.02f); };
+            engine.steps.fixedStep = [&] { advance(rider, 2 * GetTimeManager().GetFixedDeltaTime()); };
             engine.steps.afterUpdate = [&] {
                 const float delta = GetTimeManager().GetDeltaTime();
                 advance(platform, 2 * delta);

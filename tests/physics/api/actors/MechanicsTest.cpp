@@ -550,28 +550,31 @@ TEST_F(Mechanics, WhatAScriptPutsFartherInEveryFrameCarriesItsLoad) {
 
 TEST_F(Mechanics, AFastTrainThatAScriptPutsFartherKeepsItsLoad) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    PhActor& train = addKinematic({0, 1, 0}, PhBoxShapeDesc({200, 0.2f, 3}));
-    const PhActor& load = addBody({0, 1.65f, 0}, kUnitBox);
-    constexpr float kFrame = 1 / 60.0f;
-    float time = 0;
-    float speed = 0;
-    float way = 0;
-    const auto runScript = [&](int steps) {
-        for (int step = 0; step < steps; ++step) {
-            for (time += kDt; time > 0; time -= kFrame) {
-                speed = std::min(speed + 2 * kFrame, 25.0f);
-                train.setGlobalPosition({way += speed * kFrame, 1, 0});
+    for (const auto& [frame, dt] : {std::pair{1 / 60.0f, kDt}, {1 / 30.0f, 0.005f}}) {
+        PhActor& train = addKinematic({0, 1, 0}, PhBoxShapeDesc({200, 0.2f, 3}));
+        PhActor& load = addBody({0, 1.65f, 0}, kUnitBox);
+        float time = 0;
+        float speed = 0;
+        float way = 0;
+        const auto runScript = [&](float seconds) {
+            for (int step = 0; step < seconds / dt; ++step) {
+                for (time += dt; time > 0; time -= frame) {
+                    speed = std::min(speed + 2 * frame, 25.0f);
+                    train.setGlobalPosition({way += speed * frame, 1, 0});
+                }
+                run(1, dt);
             }
-            run(1);
-        }
-    };
-    runScript(1000);
-    EXPECT_NEAR(load.getGlobalPosition().x, way, 4);
+        };
+        runScript(20);
+        EXPECT_NEAR(load.getGlobalPosition().x, way, 4) << dt;
 
-    // It is one of many that are put to the front again.
-    way -= 100;
-    runScript(50);
-    EXPECT_NEAR(load.getLinearVelocity().x, 25, 1);
+        // It is one of many that are put to the front again.
+        way -= 100;
+        runScript(1);
+        EXPECT_NEAR(load.getLinearVelocity().x, 25, 1) << dt;
+        scene->releaseActor(load);
+        scene->releaseActor(train);
+    }
 }
 
 TEST_F(Mechanics, WhatAScriptPutsFartherKicksABall) {
@@ -599,20 +602,20 @@ TEST_F(Mechanics, WhatAScriptPutsFartherKicksABall) {
 
 TEST_F(Mechanics, AFastMalletThatAScriptMovesHitsThePuckAtTheFirstTouch) {
     scene->setGravity({});
-    for (const float frameRate : {30.0f, 60.0f, 144.0f}) {
+    for (const auto& [frameRate, dt] : {std::pair{30.0f, kDt}, {30.0f, 0.005f}, {60.0f, kDt}, {144.0f, kDt}}) {
         for (const bool isKinematic : {false, true}) {
-            SCOPED_TRACE(testing::Message() << frameRate << isKinematic);
+            SCOPED_TRACE(testing::Message() << frameRate << ' ' << dt << ' ' << isKinematic);
             const PhBoxShapeDesc block({0.2f, 0.2f, 0.2f});
             PhActor& mallet = isKinematic ? addKinematic({-2, 5, 0}, block) : addStatic({-2, 5, 0}, block);
             PhActor& puck = addBody({0, 5, 0}, PhBoxShapeDesc({0.15f, 0.15f, 0.15f}));
             float time = 0;
             float way = 0;
-            for (int step = 0; step < 50; ++step) {
-                for (time += kDt; time > 0; time -= 1 / frameRate) {
+            for (int step = 0; step < 1 / dt; ++step) {
+                for (time += dt; time > 0; time -= 1 / frameRate) {
                     way = std::min(way + 6 / frameRate, 3.0f);
                     mallet.setGlobalPosition({way - 2, 5, 0});
                 }
-                run(1);
+                run(1, dt);
             }
             EXPECT_NEAR(puck.getLinearVelocity().x, 6, 1);
 
@@ -620,7 +623,7 @@ TEST_F(Mechanics, AFastMalletThatAScriptMovesHitsThePuckAtTheFirstTouch) {
             puck.setLinearVelocity({});
             for (int step = 5; step >= 0; --step) {
                 mallet.setGlobalPosition(puck.getGlobalPosition() - kAxisX * (0.3f + 5 * step));
-                run(1);
+                run(1, dt);
             }
             EXPECT_LT(puck.getLinearVelocity().length(), 1);
             scene->releaseActor(mallet);
