@@ -13,6 +13,9 @@
 namespace vexil {
 namespace {
 
+/// Scripts that divide by Time.deltaTime pause by a timeScale that is next to nothing.
+constexpr float kStandstill = 0.01f;
+
 /// Views of neighbouring IDs share a channel, as they share a datagram. On a channel for all, each datagram that
 /// overtakes another would cost every view in that one a round.
 net::Delivery LatestOnly(const NetworkViewID& id) {
@@ -95,7 +98,8 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     std::optional<BodyMotion> told = m_RestingPlace.GetTold();
     // The others' time goes on, and with it would a body that has a speed. Its motors run on there, so they are told so
     // again and again.
-    const bool standsStill = GetTimeManager().GetTimeScale() == 0 && GetNetworkManager().IsViewIDMine(m_ViewID);
+    const bool standsStill =
+        GetTimeManager().GetTimeScale() < kStandstill && GetNetworkManager().IsViewIDMine(m_ViewID);
     auto* body = standsStill ? ObjectCast<Rigidbody>(observed) : nullptr;
     const bool isHeldBack = body && body->GetVelocity() != Vector3f::kZero;
     if (body) told = {body->GetPosition(), body->GetRotation(), {}, {}};

@@ -1500,13 +1500,14 @@ TEST_F(State, ABodyStandsStillForTheOthersWhileTheTimeOfItsOwnerDoes) {
     manager.SetSendGroupMask(0);
     const auto [source, copy] = AddTwins<Rigidbody>();
     source.SetVelocity({4, 0, 0});
-    for (const float pace : {1.0f, 0.0f, 1.0f}) {
+    for (const float pace : {1.0f, 0.0f, 1.0f, 0.001f}) {
+        const bool standsStill = pace < 1;
         GetTimeManager().SetTimeScale(pace);
         SendState();
         Mirror(client);
-        EXPECT_EQ(copy.GetVelocity(), Vector3f(4 * pace, 0, 0));
+        EXPECT_EQ(copy.GetVelocity(), Vector3f(standsStill ? 0 : 4, 0, 0)) << pace;
         SendState();
-        EXPECT_EQ(client.TakeMessages().size(), 1 - pace) << "Its motors may run on there.";
+        EXPECT_EQ(client.TakeMessages().size(), standsStill) << "Its motors may run on there.";
     }
 
     // That of another player goes on.
