@@ -39,7 +39,10 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] set;
         }
 
-        /// <summary>Reading gives a copy; setting replaces the live particles.</summary>
+        /// <summary>
+        /// Reading gives a copy; setting replaces the live particles. A new emitter has none until its first picture. So let
+        /// "autodestruct: true" of the ParticleAnimator end a puff of smoke, not a script that counts them.
+        /// </summary>
         public extern Particle[] particles
         {
             [MethodImpl(InternalCall)] get;

@@ -174,6 +174,7 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     AudioSource& source = CreateObject<AudioSource>();
     stored.AttachComponent(source);
     stored.Activate();
+    EXPECT_FALSE(source.IsPlaying()) << "without a clip";
     source.SetAudioClip(&clip);
     EXPECT_TRUE(source.IsPlaying()) << "a script may wait for the end in its first Update";
     EXPECT_THAT(Listen(), Each(0.25f));
@@ -181,6 +182,11 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     EXPECT_THAT(Listen(), Each(0.25f));
     stored.DeactivateComponents();
     EXPECT_LE(FindEnd(Listen()), kFade);
+
+    stored.Activate();
+    source.Play(kFrameLength);
+    EXPECT_THAT(Listen(), Each(0)) << "a script has planned another start";
+    stored.DeactivateComponents();
 
     // With the music switched off in the options.
     stored.Activate();
