@@ -15,7 +15,7 @@ run: build ## Build the game and start it in a window.
 
 build: forget-moved ## Leave the game in build/bundle.
 	@test -e build/bundle/halvane || echo "The first build takes two and a half minutes on 8 cores, packages included; later ones take seconds."
-	@tools/install-packages.sh --game
+	@bash tools/install-packages.sh --game
 	@cmake --preset release -DVEXIL_GAME_ONLY=$(GAME_ONLY) >/dev/null
 	@echo "Building the game."
 	@cmake --build --preset release -j $(JOBS) --target halvane_bundle
@@ -42,10 +42,10 @@ sanitize-threads: packages ## Run the tests of all that has threads under the th
 	ctest --preset thread -j $(JOBS)
 
 format: packages ## Format all C++ sources.
-	@tools/format.sh --all
+	@bash tools/format.sh --all
 
 check-format: packages ## Fail if a C++ source is not formatted.
-	@tools/format.sh --check
+	@bash tools/format.sh --check
 
 clean: ## Remove all that was built.
 	rm -rf build
@@ -54,7 +54,7 @@ help: ## List these commands.
 	@awk -F ':.*## ' '/^[a-z-]+:.*## / { printf "make %-18s %s\n", $$1, $$2 }' $(MAKEFILE_LIST)
 
 packages: forget-moved
-	@tools/install-packages.sh
+	@bash tools/install-packages.sh
 
 # CMake refuses a folder that has been moved since, or that another generator has set up.
 forget-moved:
