@@ -123,6 +123,11 @@ public class DispatchTests : GUITest
             GUIDriver.Release(1 - firstToLeave);
             yield return Frame();
         }
+        yield return Press(50, 25);
+        GUIDriver.Release();
+        GUIDriver.Press(50, 250, finger: 1);
+        yield return null;
+        Check.True(!GUIUtility.mouseUsed, "a finger that lands as the other leaves");
     }
 
     public IEnumerator OnlyTheFrontmostControlLightsUpUnderTheMouse()
