@@ -130,6 +130,15 @@ TEST_F(PlayerLoopTest, WithoutTimeOrRenderingOnlyTheUpdatesRemain) {
                             "hero:LateUpdate", "calls: after update"));
 }
 
+TEST_F(PlayerLoopTest, TellsWhatPresentingAndDrawingTookButNotTheScripts) {
+    RecordFrame();
+    m_Graphics.onPresent = [this] { m_Clock.Advance(0.25); };
+    auto& on = FindProbe("hero").on;
+    on["Update"] = [this] { m_Clock.Advance(1); };
+    on["OnPreRender"] = [this] { m_Clock.Advance(0.5); };
+    EXPECT_NEAR(PlayerLoop(), 0.75, 1e-6);
+}
+
 TEST_F(PlayerLoopTest, HeldKeysAreLetGoWhenATextFieldTakesTheFocus) {
     InputManager& input = GetInputManager();
     input.SetKeyState('w', true);
