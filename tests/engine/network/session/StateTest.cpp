@@ -1500,7 +1500,7 @@ TEST_F(State, ABodyStandsStillForTheOthersWhileTheTimeOfItsOwnerDoes) {
     manager.SetSendGroupMask(0);
     const auto [source, copy] = AddTwins<Rigidbody>();
     source.SetVelocity({4, 0, 0});
-    for (const float pace : {1.0f, 0.0f, 1.0f, 0.001f}) {
+    for (const float pace : {1.0f, 0.001f, 0.0f, 1.0f}) {
         const bool standsStill = pace < 1;
         GetTimeManager().SetTimeScale(pace);
         SendState();
@@ -1509,6 +1509,10 @@ TEST_F(State, ABodyStandsStillForTheOthersWhileTheTimeOfItsOwnerDoes) {
         SendState();
         EXPECT_EQ(client.TakeMessages().size(), standsStill) << "Its motors may run on there.";
     }
+    GetTimeManager().SetTimeScale(0);
+    source.SetVelocity(Vector3f::kZero);
+    for (int round = 0; round < 3; ++round) SendState();
+    EXPECT_EQ(client.TakeMessages().size(), 1u) << "What rests is told once.";
 
     // That of another player goes on.
     other.TakeMessages();
