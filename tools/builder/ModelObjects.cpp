@@ -51,9 +51,10 @@ void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& a
 }
 
 Draft* FindRenderer(SceneObject& object) {
-    Draft* own = object.FindOfClass("Renderer");
+    if (Draft* solid = object.FindOfClass("MeshRenderer")) return solid;
     const SceneObject* skin = object.FindChild(kSkinName);
-    return own || !skin ? own : skin->FindOfClass("Renderer");
+    Draft* worn = skin ? skin->FindOfClass("Renderer") : nullptr;
+    return worn ? worn : object.FindOfClass("Renderer");
 }
 
 void ShareLayerWithSkin(SceneObject& object) {

@@ -9,7 +9,7 @@ namespace vexil {
 /// bones gives it an animation with all the clips, the bones as children, and a child "Skin" with the renderer.
 void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& assets);
 
-/// The object's own renderer, or else that of its skin; null without either.
+/// What draws the object's model, or else its smoke, trail or line; null without any.
 Draft* FindRenderer(SceneObject& object);
 
 /// Puts the object's skin on the object's layer, unless it has been given one of its own.

@@ -262,6 +262,26 @@ objects:
     EXPECT_EQ(GameObject::Find("Other/Skin")->GetGameObject()->GetLayer(), 9);
 }
 
+TEST_F(AssetSources, AMaterialIsForTheModelAlsoBesideATrail) {
+    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("models/Bird.yaml", "{bones: {Body: {at: [0, 0, 0]}}, parts: [{bone: Body, color: red, box: 2}]}");
+    content.Write("materials/all.yaml", "Paint: {shader: Diffuse}");
+    Play(R"(
+objects:
+  Bones: {model: Bird, TrailRenderer: , material: Paint}
+  Solid: {TrailRenderer: , model: Cube, material: Paint}
+  Alone: {TrailRenderer: , material: Paint}
+)");
+    const auto isPainted = [](const char* path, ClassID id) {
+        const auto* renderer =
+            static_cast<const Renderer*>(GameObject::Find(path)->GetGameObject()->FindComponentOfClass(id));
+        return renderer->GetMaterialCount() == 1 && renderer->GetMaterial(0).Dereference();
+    };
+    EXPECT_TRUE(isPainted("Bones/Skin", ClassID::kSkinnedMeshRenderer));
+    EXPECT_TRUE(isPainted("Solid", ClassID::kMeshRenderer));
+    EXPECT_TRUE(isPainted("Alone", ClassID::kTrailRenderer));
+}
+
 TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
     ManualClock clock;
     content.Write("sounds/all.yaml", "Hum: {length: 1, peak: 0.5, voices: [{wave: sine, pitch: 300}]}");
