@@ -36,7 +36,9 @@ void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& a
         GetOrAddComponent(object, ClassID::kMeshRenderer);
         return;
     }
-    if (object.FindChild(kSkinName)) name.Fail("'" + object.name + "' has a model already");
+    if (object.FindChild(kSkinName) || object.FindOfClass("MeshFilter")) {
+        name.Fail("'" + object.name + "' has a model already, which one with bones does not replace");
+    }
 
     Draft& renderer = GetOrAddComponent(object.GetOrAddChild(kSkinName), ClassID::kSkinnedMeshRenderer);
     renderer["m_Mesh"].Set(mesh);
