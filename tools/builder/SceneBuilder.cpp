@@ -6,6 +6,7 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/network/views/NetworkView.h"
+#include "engine/physics/HingeJoint.h"
 #include "engine/physics/colliders/BoxCollider.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
@@ -63,6 +64,13 @@ void ThickenTrigger(const SceneObject& object, Draft& collider, const Vector3f& 
         if (extent[axis] == 0 && size[axis] == 0 && scale[axis] != 0) size[axis] = 1 / std::fabs(scale[axis]);
     }
     collider["m_Size"].Set(size);
+}
+
+/// The joint would lift `max` to `min`, and so hold fast a door that is to open the other way.
+void RefuseSwappedLimits(Draft& joint, const SourceNode& place) {
+    joint.Commit();
+    const JointLimits& limits = static_cast<const HingeJoint&>(joint.GetObject()).GetLimits();
+    if (limits.max < limits.min) place.Fail("the 'max' of the limits lies below their 'min', which is 0 if not given");
 }
 
 /// Of a component of the engine. Each object has a transform.
@@ -264,6 +272,9 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         }
     }
     AssignLater(object, *component, "", fields);
+    if (component->IsA("HingeJoint")) {
+        m_Assignments.push_back([component, fields] { RefuseSwappedLimits(*component, fields); });
+    }
 }
 
 void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {

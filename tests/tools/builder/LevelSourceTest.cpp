@@ -262,6 +262,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {Beacon: , BoxCollider: }", "Main.yaml:4: 'Beacon' requires the component 'Lamp' beside it"},
         {"A: {Beacon: , Lamp: }", "Main.yaml:4: 'Beacon' requires the component 'Collider' beside it"},
         {"A: {HingeJoint: , BoxCollider: }", "Main.yaml:4: 'HingeJoint' requires the component 'Rigidbody' beside it"},
+        {"A: {Rigidbody: , HingeJoint: {limits: {max: -90}}}", "Main.yaml:4: the 'max' of the limits lies below"},
         {"A: {Beacon: , BoxCollider: , Lamp: {slot: 1.5}}", "Main.yaml:4: 1.5 does not fit"},
         {"A: {tag: Ghost}", "Main.yaml:4: the tag 'Ghost' is not declared"},
         {"A: {layer: 32}", "Main.yaml:4: the layer '32' is not declared"},
