@@ -72,6 +72,13 @@ void BeginFrame() {
     GetDelayedCallManager().Update(kCallAtFrameStart);
 }
 
+/// What a `Start` makes starts only in the next pass, and must not meet others before that.
+void StartNewScripts() {
+    // Scripts that make their like without end must not halt the game.
+    constexpr int kMostGenerations = 4;
+    for (int i = 0; i < kMostGenerations; ++i) GetDelayedCallManager().Update(kCallBeforePhysics);
+}
+
 void RunFixedSteps() {
     TimeManager& time = GetTimeManager();
     if (std::abs(time.GetTimeScale()) < kStoppedTimeScale) CallPhysics(&GameManager::ZeroTimeStep);
@@ -79,7 +86,7 @@ void RunFixedSteps() {
     for (bool isFirstStep = true; time.StepFixedTime(); isFirstStep = false) {
         if (isFirstStep) CallPhysics(&GameManager::BeforeFirstFixedStep);
         GetFixedBehaviourManager().Update();
-        GetDelayedCallManager().Update(kCallBeforePhysics);
+        StartNewScripts();
         GetAnimationManager().Update();
         CallManager(kNetworkManagerIndex, &GameManager::FixedStep);
         CallPhysics(&GameManager::FixedStep);

@@ -152,14 +152,11 @@ public class LevelTests : ScriptTest
         Check.False(TakeNotes().Contains("Empty"), "the end of the coroutine");
     }
 
-    public IEnumerator WhatAppearsBetweenTwoStepsStartsBeforeItTouchesAnything()
+    public IEnumerator WhatFixedUpdateMakesStartsBeforeItTouchesAnything()
     {
         Spawn<BoxCollider>();
-        Time.timeScale = 2;  // Gives each frame two steps.
-        yield return null;
+        Spawn<Chute>();
         yield return new WaitForFixedUpdate();
-        new GameObject("Crate", typeof(BoxCollider), typeof(Rigidbody), typeof(Crate)).transform.position = Vector3.up;
-        yield return Frames(2);
         CheckNotes("Start OnCollisionEnter");
     }
 
@@ -224,6 +221,21 @@ public class Sleeper : MonoBehaviour
     public bool isAwake;
 
     private void Awake() => isAwake = GameObject.Find("Test runner") != null;  // That was kept.
+}
+
+public class Chute : MonoBehaviour
+{
+    private void FixedUpdate()
+    {
+        enabled = false;
+        new GameObject("Pallet", typeof(Pallet));
+    }
+}
+
+public class Pallet : MonoBehaviour
+{
+    private void Start() =>
+        new GameObject("Crate", typeof(BoxCollider), typeof(Rigidbody), typeof(Crate)).transform.position = Vector3.up;
 }
 
 public class Crate : MonoBehaviour
