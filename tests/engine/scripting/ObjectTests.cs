@@ -55,6 +55,7 @@ public class ObjectTests : ScriptTest
         GameObject first = Spawn<Board>().gameObject, second = Spawn<Board>().gameObject;
         Transform inFirst = Spawn<Dog>(first.transform).transform, inSecond = Spawn<Dog>(second.transform).transform;
         first.tag = second.tag = "Player";
+        Destroy(second, 5);  // Until then it lives.
         Destroy(first);
         Check.True(GameObject.FindWithTag("Player") == second && GameObject.Find("Board") == second);
         Check.True(GameObject.Find("Dog").transform == inSecond && GameObject.Find("Board/Dog").transform == inSecond);
