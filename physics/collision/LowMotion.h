@@ -9,9 +9,9 @@ namespace ph {
 /// How two solids have moved in the last step.
 struct LowMotion {
     struct Turn {
-        PhVec3 center{};      ///< Where that is now.
-        PhVec3 rotation{};    ///< The axis times the angle.
-        bool goesOn = false;  ///< Also known of what a script turns by a velocity.
+        PhVec3 center{};    ///< Where that is now.
+        PhVec3 rotation{};  ///< The axis times the angle.
+        PhVec3 spin{};      ///< The same of what a script turns by a velocity.
     };
 
     PhVec3 way{};  ///< Of the first one's centre, as seen from the second's.

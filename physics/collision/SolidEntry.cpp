@@ -119,26 +119,19 @@ private:
         method(g0, g1, before, poses[1], list, context);
         // Held by a corner alone, it would be spun rather than stopped.
         if (!contacts.empty() && !stretch.isZero()) {
+            const bool isFirst = reachOf(g0) < reachOf(g1);
             LowContact middle = deepest();
-            const int smaller = reachOf(g0) < reachOf(g1) ? 0 : 1;
-            middle.point = smaller == 0 ? middleOf(g0, before) : middleOf(g1, poses[1]);
-            if (!isBeyond(1 - smaller, {before, poses[1]}, middle)) contacts.push_back(middle);
+            const PhVec3 corner = std::exchange(middle.point, isFirst ? middleOf(g0, before) : middleOf(g1, poses[1]));
+            // The other may turn toward it faster than they met: a roller would throw a board into the air.
+            const PhVec3 spin = isFirst ? motion.turns[1].spin : -motion.turns[0].spin;
+            const float push = dot(cross(spin, middle.point - corner), middle.normal);
+            if (push <= std::max(-dot(motion.way, middle.normal), 0.0f)) contacts.push_back(middle);
         }
         for (LowContact& contact : contacts) {
             contact.point += stretch;
             contact.separation += dot(stretch, contact.normal);
         }
         return !contacts.empty();
-    }
-
-    /// Whether a contact's point lies beside a solid that turns. A roller goes the faster there, the farther out that
-    /// is, and would throw a board into the air.
-    bool isBeyond(int turning, const Poses& poses, const LowContact& contact) const {
-        if (!motion.turns[turning].goesOn) return false;
-        const LowGeometry& solid = turning == 0 ? g0 : g1;
-        const PhVec3 offset = contact.point - middleOf(solid, poses[turning]);
-        const PhVec3 aside = (offset - contact.normal * dot(offset, contact.normal)).unit();
-        return dot(contact.point, aside) > projectMax(solid, poses[turning], aside, context.threadCache.vertexStamps);
     }
 
     const LowContact& deepest() const { return *std::ranges::min_element(contacts, {}, &LowContact::separation); }

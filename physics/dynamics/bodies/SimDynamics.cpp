@@ -85,7 +85,7 @@ void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     settings.impulseScale = std::min(settings.forceScale, 1.0f);
     changes.stepLengthChanged = dt < settings.dt / 2 || dt > settings.dt * 2;
     if (changes.stepLengthChanged) changes.steadySince = changes.dynamicsStamp;
-    settings.dt = dt;
+    settings.dt = changes.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
     constexpr float kUsualStep = 0.02f;
     const float stepsPerUsual = std::round(kUsualStep * settings.inverseDt);

@@ -260,10 +260,12 @@ inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyAtom*
     };
     const DynVelocity motion0 = motionOf(first);
     const DynVelocity motion1 = motionOf(second);
-    const auto goesOnTurning = [](const SimBodyAtom* atom) { return atom && !atom->velocity.angular.isZero(); };
+    const auto spinOf = [&](const SimBodyAtom* atom) {
+        return atom && atom->inverseMass.mass == 0 ? atom->velocity.angular * changes.dt : PhVec3();
+    };
     LowMotion motion{motion0.linear - motion1.linear,
-                     {{{SimPoseOf(first).p, motion0.angular, goesOnTurning(first)},
-                       {SimPoseOf(second).p, motion1.angular, goesOnTurning(second)}}}};
+                     {{{SimPoseOf(first).p, motion0.angular, spinOf(first)},
+                       {SimPoseOf(second).p, motion1.angular, spinOf(second)}}}};
     const auto hasMass = [](const SimBodyAtom* atom) { return atom && atom->inverseMass.mass != 0; };
     const auto wasPut = [&](const SimBodyAtom* atom) { return hasMass(atom) && atom->wasPutElsewhere(); };
     if (!wasPut(first) && !wasPut(second)) return motion;

@@ -27,7 +27,8 @@ struct SimChangeLog {
     /// Something that contacts follow from has changed, other than where an atom is.
     bool contactsAreStale = false;
 
-    /// Whether the latest dynamics update was less than half as long as the one before, or more than twice as long.
+    float dt = 0;  ///< Of the latest dynamics update.
+    /// Whether that was less than half as long as the one before, or more than twice as long.
     bool stepLengthChanged = false;
     SimStamp steadySince = 0;  ///< The `dynamicsStamp` of the last one for which that held.
 

@@ -475,7 +475,7 @@ TEST_F(MeshContacts, FastRollersCarryThinBoardsAndDoNotThrowThemUp) {
     std::vector<PhActor*> rollers;
     for (int i = 0; i < 24; ++i) rollers.push_back(&addKinematic({0, -0.2f, 0.44f * i}, roller));
     float angle = 0;
-    for (const float speed : {3.0f, 4.0f, 5.0f}) {
+    for (const float speed : {3.0f, 4.0f, 5.0f, 7.0f}) {
         PhActor* boards[2];
         for (int i = 0; i < 2; ++i)
             boards[i] = &addBody({0, 0.006f + 0.031f * i, 0.6f}, PhBoxShapeDesc({0.4f, 0.025f, 0.5f}));
