@@ -278,6 +278,15 @@ TEST_F(Prefabs, ACopyGetsItsIDsDepthFirstAndIsMadeAndDestroyedEverywhere) {
     EXPECT_EQ(caller.TakeCallNames(), Lines{});
 }
 
+TEST_F(Prefabs, StartWithWhatTheirCreatorCallsRightAway) {
+    GameObject& recruit = *AddView({}).GetGameObject();
+    engine.AddScript("Recruit", &recruit);
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(MakePrefab(recruit), 8, MakeIDs(1)));
+    caller.CallRPC("Number", CallTo(ID::Allocated(50), 5).Int(2));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"starts in team 2"});
+}
+
 TEST_F(Prefabs, WhatIsMadeInAGroupIsOnlyForThoseWhoAreSentThatGroup) {
     constexpr int kRed = 5;
     Remote& blue = AddClient();

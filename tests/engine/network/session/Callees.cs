@@ -46,6 +46,15 @@ public class SecondCallee : MonoBehaviour
     [RPC] void Secret() => Journal.Note("second secret");
 }
 
+/// <summary>Starts in the team that he has been given by then.</summary>
+public class Recruit : MonoBehaviour
+{
+    private int m_Team;
+
+    void Start() => Journal.Note("starts in team " + m_Team);
+    [RPC] void Number(int number) => m_Team = number;
+}
+
 /// <summary>Keeps a number in step.</summary>
 public class Counter : MonoBehaviour
 {
