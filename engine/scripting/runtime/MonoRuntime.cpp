@@ -119,6 +119,12 @@ void ConfigureRuntime() {
     mono_debug_init(MONO_DEBUG_FORMAT_MONO);
 }
 
+/// The collector takes what ended calls have left on the stack for references.
+[[gnu::noinline]] void ClearEndedCalls() {
+    constexpr size_t kSize = 4096;
+    std::fill_n(static_cast<volatile char*>(__builtin_alloca(kSize)), kSize, 0);
+}
+
 }  // namespace
 
 void RegisterAOTModules(std::initializer_list<void**> modules) {
@@ -180,6 +186,7 @@ void DetachThreadFromMonoRuntime() {
 }
 
 void CollectManagedGarbage() {
+    ClearEndedCalls();
     if (gRootDomain) mono_gc_collect(mono_gc_max_generation());
 }
 

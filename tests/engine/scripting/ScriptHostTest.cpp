@@ -7,8 +7,11 @@
 
 #include "base/text/Strings.h"
 #include "engine/assets/BuiltinResources.h"
+#include "engine/assets/PersistentManager.h"
+#include "engine/object/TextAsset.h"
 #include "engine/object/UseClass.h"
 #include "engine/render/lights/LightmapSettings.h"
+#include "engine/scene/lifetime/GarbageCollectSharedAssets.h"
 #include "engine/scene/messages/Messages.h"
 #include "engine/scripting/bindings/math/RandomBindings.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
@@ -211,6 +214,19 @@ TEST(ScriptHost, AnAssemblyThatIsNotShippedIsSkippedAndABrokenOneReported) {
     manager.SetScriptAssemblies({"VexilEngine.dll.mdb"});
     EXPECT_EQ(manager.ReloadAssemblies(), MonoManager::LoadResult::kSomeFailed);
     EXPECT_TRUE(engine.log.Contains("Loading script assembly \"Managed/VexilEngine.dll.mdb\" failed!"));
+}
+
+TEST(ScriptHost, EveryAssetThatScriptsHaveLetGoOfIsUnloaded) {
+    PersistentManager persistent;
+    ScriptTestEngine engine;
+    std::vector<PPtr<TextAsset>> assets;
+    for (int i = 0; i < 100; ++i) {
+        assets.emplace_back(&CreateObject<TextAsset>());
+        GetOrCreateScriptWrapper(assets.back().GetIfLoaded());
+    }
+    assets.pop_back();  // This function's own frame may still hold it.
+    GarbageCollectSharedAssets();
+    for (const PPtr<TextAsset> asset : assets) EXPECT_FALSE(asset.GetIfLoaded());
 }
 
 TEST(ScriptHost, TextsSurviveTheCrossingAndBadOnesBecomeEmpty) {
