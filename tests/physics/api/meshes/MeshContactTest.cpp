@@ -474,11 +474,13 @@ TEST_F(MeshContacts, FastRollersCarryThinBoardsAndDoNotThrowThemUp) {
     const PhConvexShapeDesc roller(makeHull({rims, {}}));
     std::vector<PhActor*> rollers;
     for (int i = 0; i < 24; ++i) rollers.push_back(&addKinematic({0, -0.2f, 0.44f * i}, roller));
+    const PhBoxShapeDesc box({0.4f, 0.025f, 0.5f});
+    const PhConvexShapeDesc hull(makeHull(boxMesh(box.dimensions)));
+    const std::pair<float, const PhShapeDesc*> cases[] = {{3, &box}, {4, &box}, {5, &box}, {7, &box}, {3, &hull}};
     float angle = 0;
-    for (const float speed : {3.0f, 4.0f, 5.0f, 7.0f}) {
+    for (const auto& [speed, shape] : cases) {
         PhActor* boards[2];
-        for (int i = 0; i < 2; ++i)
-            boards[i] = &addBody({0, 0.006f + 0.031f * i, 0.6f}, PhBoxShapeDesc({0.4f, 0.025f, 0.5f}));
+        for (int i = 0; i < 2; ++i) boards[i] = &addBody({0, 0.006f + 0.031f * i, 0.6f}, *shape);
         for (int step = 0; step < 100; ++step) {
             angle += speed / 0.2f * kDt;
             for (PhActor* actor : rollers)
