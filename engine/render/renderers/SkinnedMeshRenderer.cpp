@@ -141,16 +141,15 @@ void SkinnedMeshRenderer::RefillBuffers(Mesh& mesh, VertexChannelMask wanted) {
 }
 
 FrameVector<Matrix4x4f> SkinnedMeshRenderer::GatherBoneMatrices(Mesh& mesh) const {
-    FrameVector<Matrix4x4f> matrices(m_Bones.size(), Matrix4x4f::kIdentity);
-    bool hasAnyBone = false;
-    for (size_t i = 0; i < m_Bones.size(); ++i) {
-        if (const Transform* bone = m_Bones[i].Dereference()) {
-            bone->GetLocalToWorldMatrix(matrices[i]);
-            hasAnyBone = true;
-        }
-    }
-    if (!hasAnyBone) return {};
+    if (m_Bones.empty()) return {};
 
+    // What hung on a bone that is gone shrinks to a point, and so is not seen.
+    Matrix4x4f gone;
+    gone.SetTranslate(FindComponent<Transform>()->GetPosition()).Scale(Vector3f::kZero);
+    FrameVector<Matrix4x4f> matrices(m_Bones.size(), gone);
+    for (size_t i = 0; i < m_Bones.size(); ++i) {
+        if (const Transform* bone = m_Bones[i].Dereference()) bone->GetLocalToWorldMatrix(matrices[i]);
+    }
     if (m_Bones.size() != mesh.GetBindPoses().size()) {
         LogError("Number of bind poses doesn't match number of bones in skinned mesh.", GetInstanceID());
         return {};

@@ -1,5 +1,6 @@
 #include "engine/render/renderers/SkinnedMeshRenderer.h"
 
+#include "engine/scene/lifetime/Destruction.h"
 #include "tests/base/MathMatchers.h"
 #include "tests/support/RenderFixture.h"
 
@@ -76,6 +77,25 @@ TEST_F(SkinnedBar, FollowsAsManyBonesAsItsQualityAllows) {
         renderer.SetQuality(quality);
         engine.RunFrames();
         for (const int y : {8, 32, 56}) EXPECT_EQ(Pixel(30, y) == kWhite, y == row) << quality << " bones, row " << y;
+    }
+}
+
+TEST_F(SkinnedBar, LosesWhatHangsOnABoneThatIsDestroyed) {
+    // Seen at the world's origin, too, which is lower than the bar.
+    mesh.SetBindPoses(std::vector(2, Matrix4x4f{}.SetTranslate({0, 0, 5})));
+    root.SetPosition({0, 1, 0});
+    renderer.SetUpdateWhenOffscreen(true);
+    for (const bool isAllGone : {false, true}) {
+        Transform& bone = engine.Spawn<Transform>("Bone", &root);
+        renderer.SetSkin(&mesh, {isAllGone ? &bone : &root, &bone});
+        engine.RunFrames();
+        EXPECT_EQ(Pixel(12, 48), kWhite);
+        EXPECT_EQ(Pixel(52, 48), kWhite);
+
+        DestroyObjectWithChecks(bone.GetGameObject());
+        EXPECT_EQ(Look(), "");
+        EXPECT_EQ(Pixel(12, 48) == kWhite, !isAllGone);
+        EXPECT_NE(Pixel(52, 48), kWhite) << isAllGone;
     }
 }
 
