@@ -5,7 +5,7 @@ namespace VexilEngine
 {
     /// <summary>
     /// Vertices and triangles. The arrays that are assigned are copied. Scripts cannot set normals, so give a mesh that
-    /// is built from nothing a material that needs no light.
+    /// is built from nothing a material that needs no light, such as one of the shader "Built" in docs/shaders.md.
     /// </summary>
     public sealed class Mesh : Object
     {
