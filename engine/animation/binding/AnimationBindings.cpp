@@ -34,7 +34,7 @@ CurveTable MakeCurveTable(const AnimationClip* clip, const BindingSet& set, std:
 void AnimationBindings::RebuildBindings(const AnimationStates& states, Transform& root) {
     ClearBindings();
     BindingSet set;
-    std::vector<const Transform*> driven;
+    std::vector<Transform*> driven;
     m_PathSteps = {{&root, nullptr, 0}};
     const auto bind = [&](const BindingKey& key, const auto&) {
         const auto [entry, isNew] = set.try_emplace(key);
@@ -54,6 +54,9 @@ void AnimationBindings::RebuildBindings(const AnimationStates& states, Transform
 
     std::ranges::sort(driven);
     CollectAnimatedTransforms(root, driven);
+    for (Transform* transform : driven) {
+        if (!transform->IsChildOf(root)) m_AnimatedSteps.push_back(AddPath(*transform));  // Found by "..".
+    }
     ObserveComponents();
     m_NeedRebuilding = false;
 }

@@ -128,6 +128,17 @@ TEST_F(Binding, AClipLetsGoOfWhatIsTakenOffItsPathUntilItIsBack) {
     EXPECT_EQ(arm.GetLocalPosition(), (Vector3f{0, 0.5f, 0}));
 }
 
+TEST_F(Binding, AClipMovesWhatStandsBesideItsObject) {
+    Transform& yard = engine.Spawn<Transform>("Yard");
+    Transform& gate = engine.Spawn<Transform>("Gate", &yard);
+    transform.SetParent(&yard);
+    clip.m_PositionCurves = {{"../Gate", MakeLine<AnimationCurveVec3>(Vector3f{}, Vector3f::kYAxis)}};
+    gate.GetLocalToWorldMatrixCopy();
+    PlayOnly(clip);
+    Step(0.25);
+    EXPECT_EQ(gate.GetLocalToWorldMatrixCopy().GetPosition(), (Vector3f{0, 0.25f, 0}));
+}
+
 TEST_F(Binding, AScriptThatACurveSwitchesOffMayDestroyEverything) {
     MonoBehaviour& script = engine.AddScript("Fragile", &engine.CreateGameObject("Part", &transform));
     clip.m_FloatCurves = {MakeRamp("Part", ClassID::kMonoBehaviour, "m_Enabled", script.GetScript()),
