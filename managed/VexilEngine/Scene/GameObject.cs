@@ -20,7 +20,10 @@ namespace VexilEngine
 
         public GameObject gameObject => this;
 
-        /// <summary>Setting it leaves the children as they are; see <see cref="SetActiveRecursively"/>.</summary>
+        /// <summary>
+        /// Setting it leaves the children as they are, see <see cref="SetActiveRecursively"/>, but a model with bones is drawn
+        /// only while its object is active.
+        /// </summary>
         public extern bool active
         {
             [MethodImpl(InternalCall)] get;
