@@ -97,8 +97,7 @@ public class TPGaugeTriggerA : TPGaugeTrigger
     {
         TPScoreReporter.CountBrokenSpire();
         TPDefeatRecords.Count(TPDefeatGroup.Spires);
-        for (int i = 0; i < wardenPosts.Length; i++)
-            Warden(i).enabled = false;
+        DismissEscorts();
         yield return StartCoroutine(base.Capture());
         cachedTransform.position = Homes[slot];
     }
@@ -128,6 +127,16 @@ public class TPGaugeTriggerA : TPGaugeTrigger
     }
 
     TPEnemy5 Warden(int index) => (TPEnemy5)TPStageDirector.wardens[slot * wardenPosts.Length + index];
+
+    /// Those that have been felled already are left to fall, and give their points.
+    void DismissEscorts()
+    {
+        for (int i = 0; i < wardenPosts.Length; i++)
+        {
+            if (Warden(i).HitPoints > 0)
+                Warden(i).enabled = false;
+        }
+    }
 
     /// Posts its wardens.
     void PlaceEscorts()

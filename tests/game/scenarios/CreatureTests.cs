@@ -134,6 +134,21 @@ public class CreatureTests : StageTest
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view has come to rest");
     }
 
+    public IEnumerator AWardenShotJustBeforeItsSpireStillGivesItsPoints()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        ProtectHero();
+        TPGaugeTriggerA spire = RaiseSpire(Ahead(300));
+        TPEnemy warden = wardens[0];
+        warden.transform.position = Ahead(200);
+        yield return StartCoroutine(FellWithRockets(warden));
+        spire.HitPoints = 1;
+        yield return Shoot(spire);
+        Check.Equal(80, TPGameState.score, "the score as both fall");
+        yield return Until(() => !warden.enabled, 2.5f, "the warden is gone");
+        Check.Equal(80 + 35, TPGameState.score, "the score");
+    }
+
     public IEnumerator EachLowGaugeNoticeComesOnceUntilTheGaugeRecovers()
     {
         yield return QuietGame(TPGameMode.Easy);
@@ -326,14 +341,7 @@ public class CreatureTests : StageTest
         warden.transform.position = new Vector3(-90, 0, 0);
         yield return Shoot(warden);
         Check.Equal(hitPoints[4], warden.HitPoints, "a warden after a bolt");
-        foreach (TPColliderActor rocket in TPPlayer.instance.stageEffect.projectiles)
-        {
-            if (warden.HitPoints <= 0)
-                break;
-            rocket.transform.position = warden.transform.position.AtHeight(10);
-            rocket.enabled = true;
-            yield return Frames(6);
-        }
+        yield return StartCoroutine(FellWithRockets(warden));
         yield return Until(() => TPGameState.score == score + 35, 3, "the warden is scored");
 
         for (int left = spire.HitPoints; left > 0; left--)
@@ -342,6 +350,18 @@ public class CreatureTests : StageTest
             yield return Shoot(spire);
         }
         Check.Equal(score + 35 + 80, TPGameState.score);
+    }
+
+    IEnumerator FellWithRockets(TPEnemy warden)
+    {
+        foreach (TPColliderActor rocket in TPPlayer.instance.stageEffect.projectiles)
+        {
+            if (warden.HitPoints <= 0)
+                break;
+            rocket.transform.position = warden.transform.position.AtHeight(10);
+            rocket.enabled = true;
+            yield return Frames(6);
+        }
     }
 
     IEnumerator ShootDown(TPEnemy enemy, int hitPoints, int points)
