@@ -112,13 +112,15 @@ public abstract class TPRoamingEnemy : TPEnemy
             cachedTransform.Translate(AwayFromTarget * (FleeSpeed * Time.deltaTime), Space.World);
     }
 
-    /// Ends whatever it was doing.
+    /// Ends whatever it was doing. In the beam it burns on.
     protected void Interrupt()
     {
         StopAllPrograms();
         holds = 0;
         fleeing = false;
         callOut.SetEnabled(false);
+        if (inBeam && !defeated)
+            StartCoroutine(nameof(ContactDamage));
     }
 
     protected void Collapse()

@@ -278,6 +278,23 @@ public class CreatureTests : StageTest
         yield return Throughout(() => spire.HitPoints == left, 1, "it takes no more");
     }
 
+    public IEnumerator AGulperBurnsOnWhenTheBeamBreaksItsCharge()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        var gulper = (TPEnemy2)Place(gulpers, target.position + Ahead(100));
+        gulper.Grow(5);
+        fireThumb.Push(Vector3.forward);
+        yield return Until(() => gulper.HitPoints <= 7, 2, "it burns");
+        fireThumb.Lift();
+        yield return Until(() => !gulper.burnEmitters[0].emit, 0.5f, "the fire goes out");
+        Check.True(IsCharging(gulper), "it charges");
+
+        fireThumb.Push(Vector3.forward);
+        yield return Until(() => !IsCharging(gulper), 0.5f, "the beam breaks the charge");
+        yield return Until(() => gulper.HitPoints <= 0, 1.5f, "it burns down");
+    }
+
     public IEnumerator AChargeStopsAGulperForHalfASecond()
     {
         yield return QuietGame(TPGameMode.Normal);
