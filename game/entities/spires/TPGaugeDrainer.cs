@@ -160,10 +160,8 @@ public abstract class TPGaugeDrainer : TPActor
 
     static void WarnOnce(int level, float above, float upTo, TPNotice notice)
     {
-        if (!TPGameState.gaugeNotices[level] || TPGameState.gauge <= above || TPGameState.gauge > upTo)
-            return;
-        TPGameState.gaugeNotices[level] = false;
-        TPHud.StartNotice(notice, NoticeTime);
+        if (TPGameState.gaugeNotices[level] && TPGameState.gauge > above && TPGameState.gauge <= upTo)
+            TPGameState.gaugeNotices[level] = !TPHud.StartNotice(notice, NoticeTime);
     }
 
     void DrainOnePoint()

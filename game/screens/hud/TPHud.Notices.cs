@@ -74,14 +74,15 @@ public partial class TPHud
 
     public static bool NoticeShowing => instance.noticeBanner.enabled;
 
-    /// `hold` is in seconds of play.
-    public static void StartNotice(TPNotice kind, float hold)
+    /// `hold` is in seconds of play. False if another notice stands in its way.
+    public static bool StartNotice(TPNotice kind, float hold)
     {
         if (instance.noticeText.enabled && (int)kind <= noticeKind)
-            return;
+            return false;
         noticeKind = (int)kind;
         instance.StopCoroutine(nameof(ShowNotice));
         instance.StartCoroutine(nameof(ShowNotice), hold);
+        return true;
     }
 
     public static void ClearNotice()

@@ -170,6 +170,24 @@ public class CreatureTests : StageTest
         Check.True(Array.TrueForAll(TPGameState.gaugeNotices, isDue => isDue), "the next game gives every notice again");
     }
 
+    public IEnumerator ALowGaugeNoticeWaitsForTheNextBurstIfAnotherNoticeShows()
+    {
+        yield return QuietGame(TPGameMode.Easy);
+        SkipOpeningNotices();
+        StopRegeneration();
+        Time.timeScale = FastForward;
+        RaiseSpire(Ahead(400));
+        TPGameState.gauge = 60;
+        TPHud.StartNotice(TPNotice.TurretLeaving, 8);
+        foreach (TPNotice notice in new[] { TPNotice.TurretLeaving, TPNotice.GaugeHalf })
+        {
+            float gauge = TPGameState.gauge - 6;
+            yield return Until(() => TPGameState.gauge == gauge, 2, "a burst");
+            yield return Seconds(1);
+            Check.Equal(notice, (TPNotice)TPHud.noticeKind);
+        }
+    }
+
     public IEnumerator AWardenChasesNearItsPostGoesBackAndReelsFromEveryEighthBullet()
     {
         yield return QuietGame(TPGameMode.Normal);
