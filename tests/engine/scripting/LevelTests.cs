@@ -160,6 +160,17 @@ public class LevelTests : ScriptTest
         CheckNotes("Start OnCollisionEnter");
     }
 
+    public IEnumerator WhatAppearsBetweenTwoStepsStartsBeforeItTouchesAnything()
+    {
+        Spawn<BoxCollider>();
+        Time.timeScale = 2;  // Gives each frame two steps.
+        yield return null;
+        yield return new WaitForFixedUpdate();
+        Pallet.DropCrate();
+        yield return Frames(2);
+        CheckNotes("Start OnCollisionEnter");
+    }
+
     public void UnknownLevelsAreRefused()
     {
         Check.True(Application.CanStreamedLevelBeLoaded(3) && !Application.CanStreamedLevelBeLoaded(4));
@@ -234,8 +245,10 @@ public class Chute : MonoBehaviour
 
 public class Pallet : MonoBehaviour
 {
-    private void Start() =>
+    public static void DropCrate() =>
         new GameObject("Crate", typeof(BoxCollider), typeof(Rigidbody), typeof(Crate)).transform.position = Vector3.up;
+
+    private void Start() => DropCrate();
 }
 
 public class Crate : MonoBehaviour
