@@ -47,7 +47,8 @@ public class TPStageObjects : MonoBehaviour
     /// Lobs a charge.
     public static void SpawnMarker() => lobs.Launch(rightMuzzle.position, rightMuzzle.right.OnGround());
 
-    /// Lays the charge that a lob turns into when it lands.
+    /// Lays the charge that a lob turns into when it lands. Whoever fires on the move soon has them all out. The oldest then
+    /// moves there with the strength it has, and gains one hit more: without that, lobs are much weaker than bullets.
     public static void SpawnLandingMark(Vector3 position) => charges.Launch(position);
 
     /// Throws the dome.
