@@ -160,6 +160,7 @@ void PhysicsManager::IgnoreCollision(Collider& a, Collider& b, bool ignore) {
 
 void PhysicsManager::BeforeFirstFixedStep() {
     ReadMovedTransforms();
+    for (CharacterController& character : m_Characters) character.NoteFirstPlace();
     for (Rigidbody& body : m_BodiesOnPaths) body.PlaceOnPaths(false);
     // Scripts go on from where a body is, not from where the last frame showed it between two steps.
     for (Rigidbody& body : m_InterpolatedBodies) body.QueueInterpolation();

@@ -152,6 +152,10 @@ void CharacterController::Teleport(const Vector3f& position) {
     JumpToTransform();
 }
 
+void CharacterController::NoteFirstPlace() {
+    if (!m_HasSettled) m_FirstCenter = GetWorldCenter();
+}
+
 /// A script moves it in its first frame already, and may still have the speed of the fall from which it was saved. Put
 /// that far below the floor, it would be lost again.
 float CharacterController::GetFirstFall() const {

@@ -12,7 +12,7 @@ namespace vexil {
 /// transform is put where it ended. It has no gravity of its own, is never a trigger and never a part of a body.
 ///
 /// Until its first such walk after being activated, it is simply wherever its transform is. Only what that has sunk
-/// since then counts as a fall, which ends at the floor.
+/// since then counts as a fall, which ends at the floor. What a new level's scripts do before the first step does not.
 class CharacterController final : public Collider {
     VEXIL_CLASS(CharacterController, Collider)
     VEXIL_DECLARE_TRANSFER()
@@ -87,6 +87,8 @@ private:
     float GetFirstFall() const;
 
     // For the manager.
+    /// A `Start` that puts it into the cellar does not let it fall there.
+    void NoteFirstPlace();
     /// Goes where its parent has taken it. Once all have, nobody runs into a passenger who is still where he was.
     void RideAlong();
     void FollowTransform();
@@ -103,7 +105,7 @@ private:
 
     ph::PhCapsuleController* m_Controller = nullptr;
     ph::PhCapsuleControllerDesc m_Made;  ///< What the controller was made from.
-    Vector3f m_FirstCenter;              ///< When it was activated, or last teleported.
+    Vector3f m_FirstCenter;              ///< Where scripts placed it before its first walk.
     Vector3f m_SettledCenter;            ///< Where the transform had the centre after the last walk.
     std::vector<Seat> m_Seats;           ///< In all that was above it then. Its parent comes first.
     PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.

@@ -92,7 +92,7 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     AddBlock({0, 2.6f, 0}, {2, 0.2f, 2});
     for (const bool teleports : {false, true}) {
         hero.gameObject.DeactivateComponents();
-        hero.transform.SetPosition({0, teleports ? 3.9f : 8, 0});
+        hero.transform.SetPosition({0, 3.9f, 0});
         hero.gameObject.Activate();
         if (teleports) {
             character.Teleport({0, 1.08f, 0});
@@ -124,7 +124,7 @@ TEST_F(CharacterControllerTest, StaysOnTheFloorIfItIsPutThereWithTheSpeedOfAFall
         hero.gameObject.DeactivateComponents();
         hero.transform.SetPosition({3, 1.08f, 0});
         hero.gameObject.Activate();
-        hero.transform.SetPosition({3, 1.08f - sunk, 0});
+        engine.steps.afterUpdate = [&] { hero.transform.SetPosition({3, 1.08f - sunk, 0}); };
         engine.RunFrames(1);
         EXPECT_NEAR(hero.transform.GetPosition().y, 1.08f, 1e-3f) << sunk;
     }
