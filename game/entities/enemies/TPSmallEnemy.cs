@@ -7,7 +7,7 @@ public abstract class TPSmallEnemy : TPRoamingEnemy
     const int KnockbackFrames = 6;
     const float KnockbackStep = 4;
 
-    /// It went down a gulper's throat, which leaves no remains and scores nothing.
+    /// It went down a gulper's throat, which leaves no remains, and scores nothing in view.
     bool eaten;
 
     public override TPEnemyKind Kind => TPEnemyKind.Mite;
