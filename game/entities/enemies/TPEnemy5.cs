@@ -51,12 +51,12 @@ public class TPEnemy5 : TPEnemy
         StartCoroutine(GuardLoop());
     }
 
-    /// A warden that is switched off while it still stands has lost its spire, and leaves without giving points.
+    /// A warden that is switched off in play while it still stands has lost its spire, and leaves without points.
     protected override void OnDisable()
     {
         base.OnDisable();
         SetMovers(false, false);
-        if (part == null || TPGameState.savingGame || !gameObject.active)
+        if (part == null || TPGameState.savingGame || !TPGameState.playing || !gameObject.active)
             return;
         LeavePlay();
         StartCoroutine(LeaveSequence());

@@ -341,6 +341,18 @@ public class CreatureTests : StageTest
         Check.False(marker.enabled, "the marker outlives the game");
     }
 
+    public IEnumerator AWardenStopsWhereItIsWhenTheGameEnds()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        RaiseSpire(Ahead(300));
+        TPEnemy warden = wardens[0];
+        TPPlayer.instance.EndGameByGauge();
+        yield return Until(() => !warden.enabled, 1, "all creatures stop");
+        Vector3 place = warden.transform.position;
+        yield return Seconds(2.5f);
+        Check.Equal(place, warden.transform.position, "it has fallen with its spire");
+    }
+
     static bool IsCharging(TPEnemy gulper) => TPEnemy2.IsCharging(gulper.GetComponent<Collider>());
 
     IEnumerator ShootMites(string shots, int nearest, int farthest)
