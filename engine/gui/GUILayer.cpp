@@ -19,7 +19,8 @@ void GUILayer::Render() {
     for (GUIElement& element : GUIElement::GetEnabledElements()) {
         if (!Shows(element)) continue;
         const float z = element.GetTransform().GetLocalPosition().z;
-        m_DrawOrder.push_back({std::isnan(z) ? 0 : z, element.GetInstanceID(), &element});
+        const InstanceID id = element.GetInstanceID();
+        m_DrawOrder.push_back({std::isnan(z) ? 0 : z, id < 0, std::abs(id), &element});
     }
     std::sort(m_DrawOrder.begin(), m_DrawOrder.end());
     for (const Entry& entry : m_DrawOrder) entry.element->RenderGUIElement(camera);

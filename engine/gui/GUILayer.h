@@ -18,7 +18,9 @@ public:
 private:
     struct Entry {
         float z;
-        InstanceID id;  ///< Orders elements of equal z, so that every frame is drawn alike.
+        // Of equal z, the newest is on top. The IDs of stored elements rise, and those made in play fall.
+        bool isMadeInPlay;
+        InstanceID order;
         GUIElement* element;
 
         auto operator<=>(const Entry&) const = default;

@@ -143,6 +143,26 @@ TEST_F(GUIElements, TheHighestVisibleElementIsOnTop) {
     EXPECT_THAT(RenderCentre(), IsColor(kBlack));
 }
 
+TEST_F(GUIElements, OfEqualHeightTheNewestIsOnTop) {
+    const auto add = [&](InstanceID id, ColorRGBA32 color) {
+        auto& picture = *static_cast<GUITexture*>(Object::CreateObjectOfClass(GUITexture::kClassID, id));
+        picture.Reset();
+        picture.SetTexture(&CreateTexture(1, 1, {color}));
+        picture.SetPixelInset({-4, -4, 8, 8});
+        GameObject& owner = engine.CreateGameObject();
+        owner.FindComponent<Transform>()->SetLocalTRS({0.5f, 0.5f, 0}, {}, {0, 0, 1});
+        owner.AddComponentInternal(picture);
+    };
+    constexpr InstanceID kMadeInPlay = 0;
+    add(1'000'004, kGreen);
+    add(1'000'002, kRed);
+    EXPECT_THAT(RenderCentre(), IsColor(kGreen)) << "a level's, in its order";
+    add(kMadeInPlay, kBlue);
+    EXPECT_THAT(RenderCentre(), IsColor(kBlue));
+    add(kMadeInPlay, kRed);
+    EXPECT_THAT(RenderCentre(), IsColor(kRed));
+}
+
 TEST_F(GUIElements, AButtonOfASplitScreenIsHitWhereItsPlayerSeesIt) {
     const auto place = [&](Camera& view, const Rectf& viewport, int layer) {
         Camera::Settings settings = Orthographic();
