@@ -83,7 +83,7 @@ namespace VexilEngine
             if (Event.current.rawType == EventType.MouseDrag)
                 return false;
 
-            bool held = isRepaint && GUIUtility.hotControl == id && ContainsMouse(position);
+            bool held = isRepaint && enabled && GUIUtility.hotControl == id && ContainsMouse(position);
             return DoClickable(position, id, content, style, on: false) || held;
         }
 

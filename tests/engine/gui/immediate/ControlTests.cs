@@ -36,10 +36,12 @@ public class ControlTests : GUITest
     public IEnumerator ARepeatButtonFiresWhileHeldAndAToggleFlips()
     {
         int repeats = 0;
-        bool on = false;
+        bool on = false, hasFuel = true;
         yield return Draw(() =>
         {
+            GUI.enabled = hasFuel;
             repeats += GUI.RepeatButton(Area, "Hold") ? 1 : 0;
+            GUI.enabled = true;
             on = GUI.Toggle(new Rect(0, 0, 50, 20), on, "On");
             if (GUI.changed)
                 Note(on);
@@ -48,6 +50,11 @@ public class ControlTests : GUITest
         yield return Frame();
         yield return Release();
         Check.Equal(3, repeats);
+        yield return Press(150, 150);
+        hasFuel = false;
+        yield return Frame();
+        yield return Release();
+        Check.Equal(4, repeats, "none while it is disabled");
         yield return Tap(10, 10);
         yield return Tap(10, 10);
         CheckNotes("True False");
