@@ -70,6 +70,12 @@ public class DrawingTests : GUITest
         Check.True(GUIDriver.GetCoveredRect().height > 0, "the lower ends of a text that is scrolled away");
     }
 
+    public IEnumerator ALabelThatIsTooNarrowShowsItsNumberBelow()
+    {
+        yield return Draw(() => GUI.Label(new Rect(0, 0, 80, 20), "Score: 100000"));
+        Check.Near(30, GUIDriver.GetCoveredRect().yMax, 4f);
+    }
+
     public IEnumerator ContentIsMeasuredAlignedAndShrunkToFit()
     {
         var style = new GUIStyle { m_Alignment = TextAnchor.LowerRight };
