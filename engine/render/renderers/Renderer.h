@@ -99,6 +99,8 @@ protected:
     void SetInUpdateList(bool listed);
     /// Joins the scene if it should be there.
     virtual void UpdateSceneState();
+    /// Runs scripts, which may destroy the renderer.
+    void RemoveFromScene();
     /// The bounds or the matrix are no longer what they were.
     void TransformChanged() { m_SceneNode.Invalidate(); }
 
@@ -106,7 +108,6 @@ protected:
     Transform* GetRenderTransform() const;
 
 private:
-    void RemoveFromScene();
     void LayerChanged();
     void UpdateSubsetIndices();
     std::vector<PPtr<Material>> ListMaterialsForCopies() const;

@@ -73,6 +73,10 @@ void SkinnedMeshRenderer::Deactivate(DeactivateOperation operation) {
 
 void SkinnedMeshRenderer::UpdateSceneState() {
     UpdateSkinListMembership();
+    // Nobody tells a skin when the figure that it hangs on is switched on or off, so it looks in every frame.
+    SetInUpdateList(true);
+    const Transform* figure = FindComponent<Transform>()->GetParent();
+    if (figure && !figure->IsActive()) return RemoveFromScene();
     Super::UpdateSceneState();
 }
 

@@ -37,8 +37,6 @@ public:
     int GetBonesPerVertex() const;
     /// Skins in every frame, seen or not, and keeps the bounds around the pose.
     void SetUpdateWhenOffscreen(bool update);
-    /// Whether the figure that it is the skin of is there. Runs scripts.
-    using Renderer::SetVisible;
 
     void Render(int subMeshIndex, const ChannelAssigns& bindings) override;
     AABB GetLocalAABB() override;

@@ -112,6 +112,13 @@ public class RenderTests : ScriptTest
         figure.SetActiveRecursively(true);
         yield return null;
         CheckNotes("visible");
+
+        figure.active = false;
+        yield return null;
+        CheckNotes("");
+        skin.transform.parent = null;
+        yield return null;
+        CheckNotes("visible");
     }
 
     public IEnumerator ScriptsTakePartInRenderingWhileEnabled()

@@ -4,7 +4,6 @@
 #include "engine/animation/AnimationClip.h"
 #include "engine/animation/SampleAnimation.h"
 #include "engine/render/Primitives.h"
-#include "engine/render/renderers/SkinnedMeshRenderer.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
 #include "engine/scene/Transform.h"
@@ -38,21 +37,11 @@ MonoArray* FindAllWithTag(const std::string& name) {
     return CreateWrapperArray(std::vector<Object*>(found.begin(), found.end()), GetCommonClasses().gameObject);
 }
 
-/// The children keep their own flags, but one that draws a model with bones does so only while `self` is active.
 void SetActive(GameObject& self, bool active) {
-    const PPtr<GameObject> figure = &self;
     if (active) {
         self.Activate();
     } else {
         self.DeactivateComponents();
-    }
-    // Each step may run scripts, which may destroy the figure.
-    for (size_t i = 0; figure.GetIfLoaded(); ++i) {
-        const Transform* transform = self.FindComponent<Transform>();
-        if (!transform || i >= transform->GetChildCount()) return;
-        const Transform* child = transform->GetChild(i);
-        auto* skin = child ? child->FindComponent<SkinnedMeshRenderer>() : nullptr;
-        if (skin) skin->SetVisible(self.IsActive());
     }
 }
 
