@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using VexilEngine;
 
@@ -70,10 +71,21 @@ public class DrawingTests : GUITest
         Check.True(GUIDriver.GetCoveredRect().height > 0, "the lower ends of a text that is scrolled away");
     }
 
-    public IEnumerator ALabelThatIsTooNarrowShowsItsNumberBelow()
+    public IEnumerator NoDigitOfANumberIsCutOffWhereItDoesNotFit()
     {
-        yield return Draw(() => GUI.Label(new Rect(0, 0, 80, 20), "Score: 100000"));
-        Check.Near(30, GUIDriver.GetCoveredRect().yMax, 4f);
+        const string text = "Score: 100000";
+        var area = new Rect(100, 100, 60, 20);
+        Action[] controls =
+        {
+            () => GUI.Label(area, text), () => GUI.Box(area, text), () => GUI.Button(area, text),
+            () => GUI.Toggle(area, true, text),
+        };
+        foreach (Action control in controls)
+        {
+            yield return Draw(control);
+            Rect covered = GUIDriver.GetCoveredRect();
+            Check.True(covered.xMax > 168 || covered.yMax > 124, covered.ToString());
+        }
     }
 
     public IEnumerator ContentIsMeasuredAlignedAndShrunkToFit()
