@@ -55,6 +55,7 @@ public:
           context(methodContext),
           motion(*methodContext.motion),
           turnedWay(LowTurnedWay(motion, geometry0, geometry1)),
+          steadier(motion.turns[0].rotation.lengthSquared() < motion.turns[1].rotation.lengthSquared() ? 0 : 1),
           contacts(methodContext.threadCache.entryContacts) {}
 
     void findContacts() {
@@ -136,15 +137,22 @@ private:
 
     const LowContact& deepest() const { return *std::ranges::min_element(contacts, {}, &LowContact::separation); }
 
+    /// Turns a normal along with the solid that turns less. A plate on a catapult's arm turns with that, and a board on
+    /// a roller does not.
+    PhVec3 carry(const PhVec3& normal, const Poses& from, const Poses& to) const {
+        return to[steadier].rotate(from[steadier].inverseRotate(normal));
+    }
+
     /// How much deeper they got into each other along a normal in the last share of the step.
     float measureAdvance(const PhVec3& normal, float share) const {
-        const float way = -dot(motion.way, normal) * share;
-        if (turnedWay == 0) return way;
-        VertexStamps& stamps = context.threadCache.vertexStamps;
-        const auto measureDepth = [&](const Poses& poses) {
-            return projectMax(g0, poses[0], -normal, stamps) + projectMax(g1, poses[1], normal, stamps);
+        const Poses before = motion.turnBack(now, share);
+        const PhVec3 formerNormal = carry(normal, now, before);
+        const auto measureDepth = [&](const Poses& poses, const PhVec3& axis) {
+            const PhVec3 inward = steadier == 0 ? axis : -axis;
+            return projectMax(steadier == 0 ? g1 : g0, poses[1 - steadier], inward, context.threadCache.vertexStamps) -
+                   dot(poses[steadier].t, inward);
         };
-        return measureDepth(now) - measureDepth(motion.turnBack(now, share)) + way;
+        return measureDepth(now, normal) - measureDepth(before, formerNormal) - dot(motion.way, formerNormal) * share;
     }
 
     /// Whether the solids were apart along the normal before the last step, but for what they lie in each other.
@@ -166,9 +174,10 @@ private:
             const Poses before = motion.turnBack(now, share);
             forgetEntry();
             if (!touchesBefore(stretch, before)) continue;
-            const PhVec3 normal = deepest().normal;
+            const PhVec3 formerNormal = deepest().normal;
+            const PhVec3 normal = carry(formerNormal, before, now);
             // They were deep in each other already, so there is no entry. They still go on to leave as they did.
-            if (i == 0 && dot(stretch, normal) - deepest().separation > kSlack * context.restDepth &&
+            if (i == 0 && dot(stretch, formerNormal) - deepest().separation > kSlack * context.restDepth &&
                 !RimRule::areAcross(dot(normal, shortest)))
                 break;
             const PhVec3 overshoot = normal * -std::max(measureAdvance(normal, share), 0.0f);
@@ -190,6 +199,7 @@ private:
     const LowContactMethodContext& context;
     const LowMotion& motion;
     const float turnedWay;
+    const int steadier;  ///< Which of the two turns less.
     LowArray<LowContact>& contacts;
 };
 

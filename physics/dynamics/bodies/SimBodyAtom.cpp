@@ -76,7 +76,10 @@ void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
     goesOn = goesOnBy(shift);
     const bool isPlatform = wasPut && inverseMass.mass == 0;
-    lastMotion = isPlatform ? DynVelocity() : DynVelocity{motion + shift, newPose.q == pose.q ? turn : PhVec3()};
+    // What arrives where it was sent is put there only to mend the rounding.
+    const PhVec3 change = rotationBetween(pose.q, newPose.q);
+    const bool isTurned = change.lengthSquared() > turn.lengthSquared();
+    lastMotion = isPlatform ? DynVelocity() : DynVelocity{motion + shift, isTurned ? PhVec3() : turn + change};
     if (inverseMass.mass == 0 && newPose != pose) trail.add(changes, pose);
     formerPose = pose;
     putStamp = changes.dynamicsStamp;

@@ -202,6 +202,28 @@ TEST_F(Mechanics, AFistThatIsSwungStrikesABallAlongTheLineOfTheirFirstTouch) {
     }
 }
 
+TEST_F(Mechanics, WhatLiesOnACatapultFliesOnWhenItsArmStops) {
+    PhBoxShapeDesc beam({2, 0.05f, 0.5f});
+    beam.localPose.t.x = 2;
+    for (const PhVec3& size : {PhVec3(0.5f, 0.05f, 0.5f), PhVec3(0.1f, 0.05f, 0.6f), PhVec3(0.25f)}) {
+        for (const float speed : {3.0f, 4.0f, 5.0f, 6.0f, 7.0f}) {
+            PhActor& arm = addKinematic({0, 5, 0}, beam);
+            PhActor& load = addBody({3.3f, 5.05f + size.y, 0}, PhBoxShapeDesc(size));
+            run(20);
+            float angle = 0;
+            for (float pace = 0; angle < 0.8f; angle += pace * kDt) {
+                pace = std::min(pace + speed / 10, speed);
+                arm.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, angle));
+                run(1);
+            }
+            run(5);
+            EXPECT_GT(load.getLinearVelocity().length(), 3 * speed) << size.x << " " << speed;
+            scene->releaseActor(load);
+            scene->releaseActor(arm);
+        }
+    }
+}
+
 TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhActor* wall = nullptr;
