@@ -38,7 +38,10 @@ void SimBodyShape::setLocalPose(const PhPose& pose) {
 
 PhVec3 SimBodyShape::getShiftAt(const PhVec3& point, SimStamp managerStamp) const {
     if (!wasPut(managerStamp)) return {};
-    return point - getPoseBefore(managerStamp).transform((SimPoseOf(atom) * localPose).inverseTransform(point));
+    const PhPose pose = SimPoseOf(atom) * localPose;
+    const PhPose before = getPoseBefore(managerStamp);
+    // A ferry that waits would seem to creep by what is rounded.
+    return before == pose ? PhVec3() : point - before.transform(pose.inverseTransform(point));
 }
 
 bool SimBodyShape::isOnItsWay() const {

@@ -936,6 +936,27 @@ TEST_F(Bodies, WhatIsPutSomewhereInAStepGetsThereThoughItsParentMovesOnOrIsNew) 
     }
 }
 
+TEST_F(Bodies, WhoIsMovedAlongWithAFerryThatHasWaitedRunsOnIt) {
+    const Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kStatic);
+    static_cast<BoxCollider&>(ferry.collider).SetSize({60, 1, 20});
+    const Thing hero = Add<BoxCollider>("Hero", {0, 0.45f, -8}, Motion::kDynamic);
+    float speed = 0;
+    float running = 0;
+    const auto advance = [](const Thing& thing, float x) {
+        thing.transform.SetPosition(thing.transform.GetPosition() + Vector3f(x, 0, 0));
+    };
+    engine.steps.fixedStep = [&] {
+        advance(ferry, speed * 0.02f);
+        advance(hero, (speed + running) * 0.02f);
+    };
+    engine.RunFrames(15, 1 / 30.0);
+    speed = 2;
+    engine.RunFrames(45, 1 / 30.0);
+    running = 1;
+    engine.RunFrames(60, 1 / 30.0);
+    EXPECT_NEAR(hero.transform.GetPosition().x - ferry.transform.GetPosition().x, 2, 0.05f);
+}
+
 TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
     for (const auto& [seconds, step] : {std::pair{1 / 24.0f, 0.02f}, {1 / 24.0f, 0.005f}, {1 / 60.0f, 0.02f}}) {
         GetTimeManager().SetFixedDeltaTime(step);
