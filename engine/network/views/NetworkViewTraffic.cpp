@@ -101,7 +101,8 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     const bool standsStill =
         GetTimeManager().GetTimeScale() < kStandstill && GetNetworkManager().IsViewIDMine(m_ViewID);
     auto* body = standsStill ? ObjectCast<Rigidbody>(observed) : nullptr;
-    const bool isHeldBack = body && body->GetVelocity() != Vector3f::kZero;
+    const bool isHeldBack =
+        body && (body->GetVelocity() != Vector3f::kZero || body->GetAngularVelocity() != Vector3f::kZero);
     if (body) told = {body->GetPosition(), body->GetRotation(), {}, {}};
     if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, told)) {
         NetLogError(GetInstanceID(),

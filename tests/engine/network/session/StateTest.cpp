@@ -1511,8 +1511,12 @@ TEST_F(State, ABodyStandsStillForTheOthersWhileTheTimeOfItsOwnerDoes) {
     }
     GetTimeManager().SetTimeScale(0);
     source.SetVelocity(Vector3f::kZero);
+    source.SetAngularVelocity({0, 0, 2});
     for (int round = 0; round < 3; ++round) SendState();
-    EXPECT_EQ(client.TakeMessages().size(), 1u) << "What rests is told once.";
+    EXPECT_EQ(client.TakeMessages().size(), 3u) << "A mill, too, has a motor.";
+    source.SetAngularVelocity(Vector3f::kZero);
+    for (int round = 0; round < 3; ++round) SendState();
+    EXPECT_EQ(client.TakeMessages().size(), 0u) << "What rests is told once.";
 
     // That of another player goes on.
     other.TakeMessages();
