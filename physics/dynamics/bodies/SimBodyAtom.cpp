@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "physics/dynamics/constraints/SimConstraintBase.h"
+#include "physics/dynamics/contacts/SimContactManager.h"
 #include "physics/foundation/VectorCode.h"
 #include "physics/foundation/math/Repeatable.h"
 #include "physics/foundation/math/RotationVector.h"
@@ -137,7 +138,7 @@ void SimBodyAtom::setHold(DynHold newHold) {
 void SimBodyAtom::updateTow(float inverseDt) {
     island.tow = nullptr;
     island.tower = nullptr;
-    if (hold != DynHold::kNone && !constraints.empty()) {
+    if (hold == DynHold::kDriven || (hold != DynHold::kNone && !constraints.empty())) {
         if (!ownTow) ownTow = std::make_unique<SimTow>();
         const bool isDrive = hold == DynHold::kDriven && inverseMass.mass != 0;
         const PhPose lastHeld = std::exchange(heldPose, pose);
@@ -145,7 +146,7 @@ void SimBodyAtom::updateTow(float inverseDt) {
         const PhPose& poseBefore = !isDrive ? lastHeld : wasJustPut() ? formerPose : pose;
         if (!ownTow->follow(poseBefore, pose, changes, inverseDt)) ownTow->rest(pose);
         ownTow->isDrive = isDrive;
-        island.tow = ownTow.get();
+        if (!constraints.empty() || pushesLoad()) island.tow = ownTow.get();
         return;
     }
     const SimStamp lastStep = changes.dynamicsStamp - 1;
@@ -155,6 +156,27 @@ void SimBodyAtom::updateTow(float inverseDt) {
     if (!ownTow) ownTow = std::make_unique<SimTow>();
     const PhPose& poseBefore = trail.getPoseIn(lastStep - 1, pose);
     if (ownTow->follow(poseBefore, pose, changes, inverseDt)) island.tow = ownTow.get();
+}
+
+/// Whether a script drives it against something loose, which is to feel its speed.
+bool SimBodyAtom::pushesLoad() const {
+    constexpr float kLeastSpeed = 0.1f;  // Who keeps a body in the plane of a flat game hardly moves it.
+    constexpr float kMostOwnShare = 0.25f;
+    const PhVec3 way = toVec3(ownTow->body.velocity.linear);
+    // What also moves by itself, say on a ferry, has to go on doing so.
+    if (std::fabs(dot(velocity.linear, way)) > kMostOwnShare * way.lengthSquared()) return false;
+    bool isPushing = false;
+    managers.forEach([&](const SimConstraintBase& constraint) {
+        const auto& manager = static_cast<const SimContactManager&>(constraint);
+        if (isPushing || !manager.responds()) return;
+        const bool isFirst = manager.getAtom0() == this;
+        const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
+        if (!other || !other->isLoadOf(*this)) return;
+        const PhVec3 normal = manager.getCallback().getDeepest().normal;
+        const PhVec3 towardsThis = isFirst ? normal : -normal;
+        isPushing = dot(way, towardsThis) < -kLeastSpeed && !isBorneAlong(towardsThis);
+    });
+    return isPushing;
 }
 
 void SimBodyAtom::findTowed() {
@@ -189,7 +211,7 @@ void SimBodyAtom::joinDrive(const SimBodyAtom& driven) {
 DynVelocity SimBodyAtom::getDriveAt(const PhVec3& point) const {
     if (!isDriven()) return {};
     const auto& [linear, angular] = island.tow->body.velocity;
-    return {toVec3(linear) + cross(toVec3(angular), point - pose.p), toVec3(angular)};
+    return {toVec3(linear) - island.tow->slowing + cross(toVec3(angular), point - pose.p), toVec3(angular)};
 }
 
 /// Level, as its weight is not what slows it down.
@@ -209,6 +231,7 @@ void SimBodyAtom::startDrive(const SimStepSettings& step) {
     const float gain = step.gravity > 0 ? kPullPerWeight * step.gravity * step.dt : FLT_MAX;
     // Against a steady drag, it sets off faster by as much as that will take again.
     tow.lostSpeed = std::min(std::max(tow.lostSpeed - gain, -tow.drag), speed);
+    tow.slowing = constraints.empty() ? ahead * tow.lostSpeed : PhVec3();
     SimSolverVelocity& solved = island.solverBody->velocity;
     solved.linear += tow.body.velocity.linear - toFloat4(ahead * tow.lostSpeed);
     solved.angular += tow.body.velocity.angular;

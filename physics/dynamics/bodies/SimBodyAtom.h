@@ -95,6 +95,13 @@ public:
     bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
     /// The same for what a script moves on. Who keeps a body in the plane of a flat game hardly moves it.
     bool wasJustPutFarther() const;
+    /// Whether what touches it bears it as the ground does. The normal points towards it.
+    bool isBorneAlong(const PhVec3& normal) const {
+        constexpr float kSteepest = 0.2f;
+        return -dot(acceleration.linear.unit(), normal) >= kSteepest;
+    }
+    /// Whether a car that touches it takes it along or pushes it: no script has put it farther since the car.
+    bool isLoadOf(const SimBodyAtom& car) const { return inverseMass.mass != 0 && wasPutBefore(car); }
     /// Whether the other has been put elsewhere since this one was, if that ever was.
     bool wasPutBefore(const SimBodyAtom& other) const { return putStamp < other.putStamp; }
     /// Whether the other was put elsewhere together with this one, as if they were one body.
@@ -143,6 +150,7 @@ public:
     DynVelocity velocity;  ///< Next to the pose, as the two are read together.
 
 private:
+    bool pushesLoad() const;
     void joinDrive(const SimBodyAtom& driven);
     PhVec3 getDriveAhead() const;
     bool goesOnBy(const PhVec3& shift) const;

@@ -23,6 +23,7 @@ public:
     bool isDrive = false;
     float lostSpeed = 0;  ///< By which the load of a drive slows it down.
     float drag = 0;       ///< How much more the load took in the last step.
+    PhVec3 slowing;       ///< By `lostSpeed`, if it has no joints. The ground sees it: else it would roll a ball back.
     PhPose pose;          ///< From which it sets off.
     PhMat34 frame;
 

@@ -61,21 +61,15 @@ inline bool isOfVehicle(const SimBodyAtom* atom) {
     return atom && (atom->island.tow || atom->island.tower) && (atom->isDriven() || atom->isDrawn());
 }
 
-/// Whether what touches it bears it as the ground does. The normal points towards it.
-bool isBorne(const SimBodyAtom& atom, const PhVec3& normal) {
-    constexpr float kSteepest = 0.2f;
-    return -dot(atom.acceleration.linear.unit(), normal) >= kSteepest;
-}
-
 /// How fast a car draws one of its wheels or trailers into what that can get over, such as a kerb.
 float findClimb(const SimBodyAtom* atom, const PhVec3& point, const PhVec3& normal) {
-    if (!atom || !atom->isDrawn() || !isBorne(*atom, normal)) return 0;
+    if (!atom || !atom->isDrawn() || !atom->isBorneAlong(normal)) return 0;
     return std::max(-dot(atom->island.tower->getDriveAt(point).linear, normal), 0.0f);
 }
 
 /// Whether a car takes along or pushes what no script puts farther, such as a crate that lies in it or in its way.
 bool isLoad(const SimBodyAtom* load, const SimBodyAtom* car, const PhVec3& normal) {
-    return load && car && load->inverseMass.mass != 0 && load->wasPutBefore(*car) && !isBorne(*car, normal);
+    return load && car && load->isLoadOf(*car) && !car->isBorneAlong(normal);
 }
 
 bool areOneVehicle(const SimBodyAtom* atom0, const SimBodyAtom* atom1) {

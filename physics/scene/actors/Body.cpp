@@ -492,7 +492,7 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     holdAgainstJoints(hold.isOn && hasJoint && (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&
                       (bearsJoints || isMoved || isStretched()));
     const bool isDriven = hold.isPutAside && sinceLast < kLongestFrame;
-    if (!bearsJoints) towJoints(isDriven && hasJoint);
+    if (!bearsJoints) towJoints(isDriven);
     // Its load cannot brake it, so it must not speed it up either.
     if (bearsJoints && hold.isPutAside) setAtomVelocity({{}, step.velocity.angular});
 }

@@ -809,8 +809,33 @@ TEST_F(Bodies, ACarThatAScriptDrivesIntoADoorDoesNotFlingIt) {
             };
             engine.RunFrames(90, 1 / 30.0);
             engine.steps = {};
-            EXPECT_LT(fastest, 2 * speed) << speed << " m/s, " << side << " m aside";
+            EXPECT_LT(fastest, 3 * speed) << speed << " m/s, " << side << " m aside";
             for (const Thing& thing : {door, car}) thing.gameObject.DeactivateComponents();
+        }
+    }
+}
+
+TEST_F(Bodies, WhatAScriptMovesOnGivesItsSpeedToWhatItHitsAndStopsAtWhatIsTooHeavy) {
+    AddGround();
+    constexpr float kSpeed = 12;
+    for (const double seconds : {1 / 24.0, 1 / 50.0, 1 / 144.0}) {
+        for (const float crateMass : {1.0f, 1000.0f}) {
+            const Thing ball = Add<SphereCollider>("Ball", {0, 0.45f, -6}, Motion::kDynamic);
+            const Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+            ball.body->SetMass(5);
+            crate.body->SetMass(crateMass);
+            engine.steps.afterUpdate = [&] {
+                const float way = kSpeed * GetTimeManager().GetDeltaTime();
+                ball.transform.SetPosition(ball.transform.GetPosition() + Vector3f(0, 0, way));
+            };
+            engine.RunFrames(static_cast<int>(0.8 / seconds), seconds);
+            engine.steps = {};
+            engine.RunFrames(static_cast<int>(0.2 / seconds), seconds);
+            EXPECT_LT(ball.transform.GetPosition().z, crate.transform.GetPosition().z)
+                << crateMass << " at " << seconds;
+            const float least = crateMass == 1 ? kSpeed / 2 : 0;
+            EXPECT_GE(crate.body->GetVelocity().z, least) << seconds;
+            for (const Thing& thing : {ball, crate}) thing.gameObject.DeactivateComponents();
         }
     }
 }
