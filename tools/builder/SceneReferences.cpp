@@ -5,6 +5,10 @@ namespace {
 
 constexpr std::string_view kPrefabPrefix = "prefabs/";
 
+bool IsPattern(const std::string& path) {
+    return path.find_first_of("*?") != std::string::npos;
+}
+
 bool IsAssetClass(const std::string& className) {
     return Object::IsClassDerivedFrom(Object::ClassNameToID(className), ClassID::kNamedObject);
 }
@@ -36,7 +40,7 @@ std::vector<Draft*> SceneReferences::operator()(const SourceNode& name, const st
     // An object may share its name with an asset of a script class.
     if (found.empty() && !assets.Find(text, className).empty()) return assets.Require(name, className);
     if (found.empty()) name.Fail("'" + text + "' has no " + className);
-    if (found.size() > 1 && path.find_first_of("*?") == std::string::npos) {
+    if (found.size() > 1 && !IsPattern(path)) {
         name.Fail("several objects are named '" + path + "'; give more of the path");
     }
     return found;
@@ -48,7 +52,10 @@ std::vector<SceneObject*> SceneReferences::FindObjects(const std::string& path) 
     if (path.starts_with(kPrefabPrefix)) return prefabs.FindInSubtree("/" + path.substr(kPrefabPrefix.size()));
 
     for (SceneObject* scope = &origin; scope && scope != &prefabs; scope = scope->GetParent()) {
-        if (auto found = scope->FindInSubtree(path); !found.empty()) return found;
+        auto found = scope->FindInSubtree(path);
+        // An object is not among its own descendants.
+        if (scope == &origin && IsPattern(path)) std::erase(found, &origin);
+        if (!found.empty()) return found;
     }
     return prefabs.FindInSubtree("/" + path);
 }

@@ -171,6 +171,9 @@ objects:
   Shot$i: {repeat: 2}
   Dud$i: {repeat: 3, from: Shot1}
   Spare: {from: Shot1, with: {height: 7}}
+  Sheep: {Turret: {shots: Sheep*}}
+  SheepToo:
+  Door: {Turret: {shots: Door*}, children: {DoorLeft: }}
 )");
     EXPECT_EQ(GameObject::Find("Dud2")->GetPosition(), Vector3f(1, 6, 0));
     EXPECT_EQ(GameObject::Find("Spare")->GetPosition(), Vector3f(1, 7, 0));
@@ -180,6 +183,9 @@ objects:
                              "shot Shot0 True", "shot Shot1 True", "shot Bomb False", "shot Shot0 False"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
+    for (const char* name : {"Sheep", "SheepToo", "DoorLeft"})
+        EXPECT_THAT(log.Text(), HasSubstr("shot " + std::string(name) + " True"));
+    EXPECT_THAT(log.Text(), Not(HasSubstr("shot Door True")));
     const auto bomb = ObjectCast<GameObject>(GetResourceManager().FindResourcesByPath("Ammo/Bomb").at(0).Dereference());
     EXPECT_TRUE(bomb->FindComponent<Transform>()->Find("Fuse"));
 }
