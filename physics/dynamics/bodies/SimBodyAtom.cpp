@@ -162,6 +162,8 @@ void SimBodyAtom::updateTow(float inverseDt) {
 bool SimBodyAtom::pushesLoad() const {
     constexpr float kLeastSpeed = 0.1f;  // Who keeps a body in the plane of a flat game hardly moves it.
     constexpr float kMostOwnShare = 0.25f;
+    constexpr float kMostTimes = 1.5f;
+    constexpr float kMostGain = 3;
     const PhVec3 way = toVec3(ownTow->body.velocity.linear);
     // What also moves by itself, say on a ferry, has to go on doing so.
     if (std::fabs(dot(velocity.linear, way)) > kMostOwnShare * way.lengthSquared()) return false;
@@ -176,7 +178,10 @@ bool SimBodyAtom::pushesLoad() const {
         const PhVec3 towardsThis = isFirst ? normal : -normal;
         isPushing = dot(way, towardsThis) < -kLeastSpeed && !isBorneAlong(towardsThis);
     });
-    return isPushing;
+    const float speed = way.length();
+    if (!isPushing) ownTow->freeSpeed = speed;
+    // Where it is held up, a script that says where it is, not how far it goes on, puts it ever farther.
+    return isPushing && speed < kMostTimes * ownTow->freeSpeed + kMostGain;
 }
 
 void SimBodyAtom::findTowed() {

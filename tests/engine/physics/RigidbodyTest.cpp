@@ -840,6 +840,45 @@ TEST_F(Bodies, WhatAScriptMovesOnGivesItsSpeedToWhatItHitsAndStopsAtWhatIsTooHea
     }
 }
 
+TEST_F(Bodies, WhoPushesACrateOnAFerryStaysOnIt) {
+    for (const float ferrySpeed : {-3.0f, 3.0f}) {
+        const Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
+        ferry.transform.SetLocalScale({6, 1, 30});
+        const Thing hero = Add<BoxCollider>("Hero", {0, 0.45f, 0}, Motion::kDynamic);
+        const Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 2}, Motion::kDynamic);
+        engine.steps.fixedStep = [&] {
+            ferry.body->MovePosition(ferry.transform.GetPosition() + Vector3f(0, 0, ferrySpeed * 0.02f));
+        };
+        engine.RunFrames(30, 1 / 30.0);
+        const auto findPlace = [&] { return hero.transform.GetPosition().z - ferry.transform.GetPosition().z; };
+        const float start = findPlace();
+        engine.steps.afterUpdate = [&] {
+            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0, 0, 1.5f / 30));
+        };
+        engine.RunFrames(90, 1 / 30.0);
+        engine.steps = {};
+        EXPECT_NEAR(findPlace(), start + 3.5f, 1.2f) << ferrySpeed;
+        for (const Thing& thing : {ferry, hero, crate}) thing.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(Bodies, AScriptThatSaysWhereACarIsDoesNotFlingWhatHoldsItUp) {
+    AddGround();
+    const Thing car = Add<BoxCollider>("Car", {0.07f, 0.45f, -5}, Motion::kDynamic);
+    car.transform.SetLocalScale({1.8f, 0.9f, 3.5f});
+    car.body->SetInterpolate(true);
+    const Thing crates[] = {Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic),
+                            Add<BoxCollider>("Crate", {0, 0.45f, 1}, Motion::kDynamic)};
+    for (const Thing& crate : crates) crate.body->SetMass(1000);
+    float place = -5;
+    engine.steps.fixedStep = [&] {
+        place += 8 * 0.02f;
+        car.transform.SetPosition({0.07f, car.transform.GetPosition().y, place});
+        for (const Thing& crate : crates) EXPECT_LT(Magnitude(crate.body->GetVelocity()), 5) << place;
+    };
+    engine.RunFrames(45, 1 / 30.0);
+}
+
 TEST_F(Bodies, APistonPressesCratesThatABeltMovesAgainstAWallAndNotThroughIt) {
     AddGround();
     Add<BoxCollider>("Wall", {6, 2, 0}, Motion::kStatic).transform.SetLocalScale({1, 4, 20});
