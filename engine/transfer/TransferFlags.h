@@ -45,6 +45,7 @@ enum TransferFlags : uint32_t {
     kTransferBuiltinResources = 0x1000000,
     kTransferAssetCollection = 0x2002000,  ///< The marking pass of the unused-asset collection.
     kTransferCloning = 0x4000000,          ///< From one object to another in memory, where null can stay null.
+    kTransferSpareElements = 0x8000000,    ///< Writes one new object more in each list of a script's own objects.
 };
 
 constexpr TransferFlags operator|(TransferFlags a, TransferFlags b) {

@@ -24,6 +24,19 @@ std::shared_ptr<const TypeTree> DescribeFields(Object& object) {
     return std::make_shared<const TypeTree>(std::move(type));
 }
 
+Field ReadFieldsWithSpares(Object& object, const TypeTree& type) {
+    std::vector<uint8_t> bytes;
+    MemoryCacher cache(bytes);
+    BinaryWriteTransfer transfer(cache, kTransferSpareElements);
+    object.VirtualTransferWrite(transfer);
+    transfer.CompleteWriting();
+
+    Field fields(type);
+    fields.FromBytes(bytes);
+    fields.SetSparesAside();
+    return fields;
+}
+
 }  // namespace
 
 Draft::Draft(ClassID classID) : m_Object(CreateWithDefaults(classID)), m_Type(DescribeFields(m_Object)) {
@@ -36,9 +49,12 @@ void Draft::SetScript(const Draft& script) {
     const auto position = static_cast<size_t>(&nameField - m_Fields.GetMembers().data());
     const std::vector<uint8_t> name = nameField.ToBytes();
     static_cast<MonoBehaviour&>(m_Object).SetScript(ObjectCast<MonoScript>(&script.GetObject()));
-    if (!script.m_InstanceType) script.m_InstanceType = DescribeFields(m_Object);
+    if (!script.m_InstanceType) {
+        script.m_InstanceType = DescribeFields(m_Object);
+        script.m_InstanceFields = ReadFieldsWithSpares(m_Object, *script.m_InstanceType);
+    }
     m_Type = script.m_InstanceType;
-    m_Fields = Field(*m_Type);
+    m_Fields = *script.m_InstanceFields;
     TakeFieldsFromObject();
     m_Fields.GetMembers()[position].FromBytes(name);
     scriptClasses = script.scriptClasses;

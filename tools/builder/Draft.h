@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 
 #include "engine/object/PPtr.h"
 #include "tools/builder/Field.h"
@@ -50,6 +51,7 @@ private:
     std::vector<uint8_t> m_ScriptDefaults;  ///< The fields as `SetScript` has left them.
     /// Of a script: the layout that its instances share. Where classes hold lists of each other, it takes megabytes.
     mutable std::shared_ptr<const TypeTree> m_InstanceType;
+    mutable std::optional<Field> m_InstanceFields;  ///< Their arrays know what a new element holds.
 };
 
 /// The ID of the class `name` if that lies below `base` and can be created; else `kUndefined`.

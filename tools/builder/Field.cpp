@@ -87,9 +87,26 @@ bool Field::SetNumber(double value) {
     return true;
 }
 
+void Field::Clear() {
+    if (m_Type->isArray) {
+        m_Bytes.clear();
+        m_Members.clear();
+    }
+    std::ranges::fill(m_Bytes, '\0');
+    for (Field& member : m_Members) member.Clear();
+}
+
 Field& Field::Append() {
     if (!IsArray()) throw std::logic_error("'" + m_Type->name + "' is not an array");
-    return m_Type->isArray ? m_Members.emplace_back(GetElementType()) : m_Members.front().Append();
+    if (!m_Type->isArray) return m_Members.front().Append();
+    return m_Members.emplace_back(m_Spare ? *m_Spare : Field(GetElementType()));
+}
+
+void Field::SetSparesAside() {
+    for (Field& member : m_Members) member.SetSparesAside();
+    if (!m_Type->isArray || GetElementType().type != "Generic Mono") return;
+    m_Spare = std::make_shared<const Field>(std::move(m_Members.back()));
+    m_Members.pop_back();
 }
 
 void Field::FromBytes(std::span<const uint8_t> bytes) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -54,10 +55,13 @@ public:
         }
     }
 
-    void Clear() { *this = Field(*m_Type); }
+    void Clear();
 
-    /// Adds a zeroed element to an array. Earlier elements move.
+    /// Adds an element to an array: a copy of the one set aside, or else a zeroed one. Earlier elements move.
     Field& Append();
+
+    /// Sets the last element of each array of a script's own objects aside, as the pattern for new ones.
+    void SetSparesAside();
 
     void FromBytes(std::span<const uint8_t> bytes);
     std::vector<uint8_t> ToBytes() const;
@@ -73,7 +77,8 @@ private:
 
     const TypeTree* m_Type;
     std::string m_Bytes;  ///< Of a number; or the elements of an array of bytes, which come before `m_Members`.
-    std::vector<Field> m_Members;  ///< Of a structure; or the elements of an array.
+    std::vector<Field> m_Members;          ///< Of a structure; or the elements of an array.
+    std::shared_ptr<const Field> m_Spare;  ///< Of an array: the element set aside.
 };
 
 }  // namespace vexil

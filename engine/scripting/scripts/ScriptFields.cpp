@@ -404,14 +404,16 @@ private:
     void TransferElements(const Sequence& sequence, const StoredField& field, const char* typeName,
                           size_t minElementBytes, Element transferElement) {
         m_Transfer.TransferField(field.name, typeName, nullptr, kMetaSimple, [&] {
-            const size_t size = m_Transfer.BeginArray(sequence.GetSize(), minElementBytes);
-            if constexpr (Pass::kIsBuildingTypeTree) {
-                transferElement(GetArrayElements<Reference>(AllocateArray(sequence.elementClass, 1)).front());
-            } else {
+            const bool addsSpare = field.kind == kNested && m_Transfer.HasFlag(kTransferSpareElements);
+            const size_t size = m_Transfer.BeginArray(sequence.GetSize() + addsSpare, minElementBytes);
+            if constexpr (!Pass::kIsBuildingTypeTree) {
                 // Nested objects are read in place, if their number stays.
                 const bool keep = field.kind == kNested && sequence.items && sequence.GetSize() == size;
                 if (Pass::kIsReading && !keep) sequence.Reallocate(size);
                 for (Reference& slot : sequence.GetElements<Reference>()) transferElement(slot);
+            }
+            if (Pass::kIsBuildingTypeTree || addsSpare) {
+                transferElement(GetArrayElements<Reference>(AllocateArray(sequence.elementClass, 1)).front());
             }
             m_Transfer.EndArray();
         });

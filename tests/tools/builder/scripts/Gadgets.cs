@@ -15,7 +15,7 @@ public class Turret : Gadget
     public class Wave
     {
         public bool boss;
-        public float wait;
+        public float wait = 7;
     }
 
     public bool armed = true;
