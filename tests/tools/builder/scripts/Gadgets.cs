@@ -16,6 +16,7 @@ public class Turret : Gadget
     {
         public bool boss;
         public float wait = 7;
+        public List<Wave> followers;
     }
 
     public bool armed = true;
@@ -41,7 +42,7 @@ public class Turret : Gadget
         Log($"offset {offset.x} {offset.y} {offset.z}, aim {Mathf.Round(aim.eulerAngles.y)}");
         Log($"tint {tint.r} {tint.g} {tint.a}");
         foreach (Wave wave in waves)
-            Log($"wave {wave.boss} {wave.wait}");
+            Log($"wave {wave.boss} {wave.wait} {wave.followers.Count}");
         foreach (GameObject shot in shots)
             Log($"shot {shot.name} {shot.active}");
         if (partner != null)
