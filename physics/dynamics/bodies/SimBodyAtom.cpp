@@ -174,6 +174,8 @@ bool SimBodyAtom::pushesLoad() const {
         const bool isFirst = manager.getAtom0() == this;
         const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
         if (!other || !other->isLoadOf(*this)) return;
+        // What hangs on a joint, such as a heavy bag, would be flung by a light ball.
+        if (!other->constraints.empty() && other->inverseMass.mass < inverseMass.mass) return;
         const PhVec3 normal = manager.getCallback().getDeepest().normal;
         const PhVec3 towardsThis = isFirst ? normal : -normal;
         isPushing = dot(way, towardsThis) < -kLeastSpeed && !isBorneAlong(towardsThis);

@@ -862,6 +862,23 @@ TEST_F(Bodies, WhoPushesACrateOnAFerryStaysOnIt) {
     }
 }
 
+TEST_F(Bodies, ALightBallThatAScriptMovesOnDoesNotFlingAHeavyBag) {
+    AddGround();
+    const Thing bag = Add<BoxCollider>("Bag", {0.26f, 1.2f, 0}, Motion::kDynamic);
+    bag.transform.SetLocalScale({0.5f, 1, 0.5f});
+    bag.body->SetMass(300);
+    HingeJoint& hinge = *AddComponent<HingeJoint>(bag.gameObject);
+    hinge.SetAnchor({0, 2, 0});
+    hinge.SetAxis(Vector3f::kXAxis);
+    const Thing ball = Add<SphereCollider>("Ball", {0, 0.45f, -5}, Motion::kDynamic);
+    ball.transform.SetLocalScale(Vector3f::kOne * 0.9f);
+    engine.steps.fixedStep = [&] {
+        ball.transform.SetPosition(ball.transform.GetPosition() + Vector3f(0, 0, 0.3f));
+        EXPECT_LT(Magnitude(bag.body->GetVelocity()), 3);
+    };
+    engine.RunFrames(24, 1 / 30.0);
+}
+
 TEST_F(Bodies, AScriptThatSaysWhereACarIsDoesNotFlingWhatHoldsItUp) {
     AddGround();
     const Thing car = Add<BoxCollider>("Car", {0.07f, 0.45f, -5}, Motion::kDynamic);
