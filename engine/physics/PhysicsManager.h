@@ -88,6 +88,8 @@ public:
     void IgnoreCollision(Collider& a, Collider& b, bool ignore);
 
     // `direction` has length 1 and `distance` may be infinite. A ray does not hit a collider that it starts in.
+    // Of a character it meets the actor, which is a fifth smaller and a frame behind. So that shots hit his head, or
+    // him as he runs, give him a child with a trigger of his shape.
     bool RaycastAny(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layerMask) override;
     bool RaycastSurface(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layerMask,
                         SurfaceHit& hit) override;
