@@ -47,6 +47,14 @@ TEST_F(WebStreamTest, ASmallPackageCannotFillTheMemory) {
     EXPECT_LT(package.size(), 50000u);
     EXPECT_STREQ(Unpack(package)->GetError(), web_errors::kTooLarge);
 
+    // Pictures of pages, grids and other plain drawings pack a thousand to one.
+    const Bytes drawings = TestPackage()
+                               .AddFile("lines", TestPackage::MakeNoise(50000))
+                               .AddFile("paper", Bytes(48 << 20))
+                               .EndLevel()
+                               .Pack();
+    EXPECT_TRUE(Unpack(drawings)->IsComplete());
+
     Bytes announced = MakeTwoLevels().Pack();
     announced.at(TestPackage::kHeaderSize + 8) = 0xFF;  // The highest byte of the body's size.
     EXPECT_STREQ(Unpack(announced)->GetError(), web_errors::kTooLarge);
