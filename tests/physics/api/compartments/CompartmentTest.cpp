@@ -171,6 +171,7 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
          kFalls},
         {[](PhShape& s) { s.setFlag(PhShapeFlag::kDisableCollision, true); }, kFalls},
         {[](PhShape& s) { s.setGroup(5); }, kFalls},
+        {[](PhShape& s) { s.setGroupsMask({{1}}); }, kFalls},
         {[](PhShape& s) { s.setNonInteractingCompartmentTypes(PhCompartmentKind::kRigidBody); }, kFalls},
         {[](PhShape& s) {
              s.setNonInteractingCompartmentTypes({PhCompartmentKind::kRestrictedRigidBody, PhCompartmentKind::kFluid});
@@ -184,6 +185,7 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
         SCOPED_TRACE(&row - cases);
         restart();
         scene->setGroupCollisionFlag(0, 5, false);
+        scene->setFilterOps(PhFilterOp::kOr, PhFilterOp::kOr, PhFilterOp::kOr);  // Only what has no mask collides.
         PhShape& ground = *addKinematic({0, -0.5f, 0}, slab).getShapes()[0];
         PhActor& guest = addGuest({0, 0.5f, 0});
         run(10);
