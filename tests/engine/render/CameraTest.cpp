@@ -141,6 +141,16 @@ TEST_F(Cameras, RunTheirStepsInOrder) {
                             "Camera:OnPostRender", "OnRenderObject", "OnRenderImage", "GUI"));
 }
 
+TEST_F(Cameras, WhatTurnsToTheViewerAsItIsAboutToBeDrawnIsSeenSo) {
+    AddCamera(engine, {.backgroundColor = ColorRGBAf::kBlack});
+    Renderer& sign = AddQuad(red, {0, 0, 5});
+    Transform& place = *sign.FindComponent<Transform>();
+    place.SetRotation(EulerToQuaternion({0, Deg2Rad(180.0f), 0}));
+    Watch(sign).on["OnWillRenderObject"] = [&] { place.SetRotation(Quaternionf::kIdentity); };
+    sign.GetGameObject()->RefreshSupportedMessages();
+    EXPECT_EQ(RenderCentre(), kRed);
+}
+
 TEST_F(Cameras, ScriptsMayDisableOrDestroyAnythingWhileTheyRender) {
     const std::vector<std::function<void(Behaviour&, Renderer&)>> mischiefs = {
         [](Behaviour&, Renderer& renderer) { renderer.SetEnabled(false); },
