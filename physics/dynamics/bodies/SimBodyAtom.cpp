@@ -162,8 +162,6 @@ void SimBodyAtom::updateTow(float inverseDt) {
 bool SimBodyAtom::pushesLoad() const {
     constexpr float kLeastSpeed = 0.1f;  // Who keeps a body in the plane of a flat game hardly moves it.
     constexpr float kMostOwnShare = 0.25f;
-    constexpr float kMostTimes = 1.5f;
-    constexpr float kMostGain = 3;
     const PhVec3 way = toVec3(ownTow->body.velocity.linear);
     // What also moves by itself, say on a ferry, has to go on doing so.
     if (std::fabs(dot(velocity.linear, way)) > kMostOwnShare * way.lengthSquared()) return false;
@@ -174,16 +172,11 @@ bool SimBodyAtom::pushesLoad() const {
         const bool isFirst = manager.getAtom0() == this;
         const SimBodyAtom* other = isFirst ? manager.getAtom1() : manager.getAtom0();
         if (!other || !other->isLoadOf(*this)) return;
-        // What hangs on a joint, such as a heavy bag, would be flung by a light ball.
-        if (!other->constraints.empty() && other->inverseMass.mass < inverseMass.mass) return;
         const PhVec3 normal = manager.getCallback().getDeepest().normal;
         const PhVec3 towardsThis = isFirst ? normal : -normal;
         isPushing = dot(way, towardsThis) < -kLeastSpeed && !isBorneAlong(towardsThis);
     });
-    const float speed = way.length();
-    if (!isPushing) ownTow->freeSpeed = speed;
-    // Where it is held up, a script that says where it is, not how far it goes on, puts it ever farther.
-    return isPushing && speed < kMostTimes * ownTow->freeSpeed + kMostGain;
+    return isPushing;
 }
 
 void SimBodyAtom::findTowed() {

@@ -82,6 +82,8 @@ public:
     /// speed at which the script puts it farther. So it stands on its wheels, and what is in its trailers' way stops
     /// it.
     bool isDriven() const { return awake && island.tow && island.tow->isDrive; }
+    /// The same for what has no joints. It is driven only while it pushes a load.
+    bool isDrivenAlone() const { return isDriven() && constraints.empty(); }
     /// Whether it only hangs on what is driven, as a wheel does that is no child of its car.
     bool isDrawn() const { return awake && island.tower && !isDriven() && island.tower->isDriven(); }
     void startDrive(const SimStepSettings& step);

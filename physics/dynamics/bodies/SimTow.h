@@ -24,7 +24,6 @@ public:
     float lostSpeed = 0;  ///< By which the load of a drive slows it down.
     float drag = 0;       ///< How much more the load took in the last step.
     PhVec3 slowing;       ///< By `lostSpeed`, if it has no joints. The ground sees it: else it would roll a ball back.
-    float freeSpeed = 0;  ///< At which it was driven when nothing loose was in its way.
     PhPose pose;          ///< From which it sets off.
     PhMat34 frame;
 

@@ -19,8 +19,10 @@ public:
     static bool concerns(const SimSolverPair& pair) {
         if (!pair.side0.isPushed || !pair.side1.isPushed) return false;
         const SimBodyAtom& atom = *pair.side0.atom;
-        return atom.solvedInverseMass != pair.side1.atom->solvedInverseMass ||
-               atom.solvedInverseMass != atom.inverseMass.mass;
+        const SimBodyAtom& other = *pair.side1.atom;
+        // A light ball that a script drives against a heavy bag presses with more than its weight, but is no heavier.
+        if (atom.isDrivenAlone() || other.isDrivenAlone()) return false;
+        return atom.solvedInverseMass != other.solvedInverseMass || atom.solvedInverseMass != atom.inverseMass.mass;
     }
 
     /// `load` is the impulse with which a contact pressed on both in the last step. That of a blow does not count, or

@@ -840,6 +840,34 @@ TEST_F(Bodies, WhatAScriptMovesOnGivesItsSpeedToWhatItHitsAndStopsAtWhatIsTooHea
     }
 }
 
+TEST_F(Bodies, WhoStartsBesideABallGivesItHisSpeedAtOnce) {
+    AddGround();
+    const Thing hero = Add<BoxCollider>("Hero", {0, 0.45f, 0}, Motion::kDynamic);
+    const Thing ball = Add<SphereCollider>("Ball", {0, 0.45f, 1}, Motion::kDynamic);
+    engine.steps.fixedStep = [&] { hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0, 0, 0.16f)); };
+    engine.RunFrames(30, 1 / 30.0);
+    EXPECT_NEAR(ball.body->GetVelocity().z, 8, 1);
+    EXPECT_GT(ball.transform.GetPosition().z, hero.transform.GetPosition().z);
+}
+
+TEST_F(Bodies, ALightCarIsNoFasterThanItsScriptWithHeavyCargo) {
+    AddGround();
+    const Thing car = Add<BoxCollider>("Car", {0, 0.15f, 0}, Motion::kDynamic);
+    car.transform.SetLocalScale({2, 0.3f, 3});
+    const Thing tailboard = Add<BoxCollider>("Tailboard", {0, 2, -0.5f}, Motion::kStatic, &car.transform);
+    tailboard.transform.SetLocalScale({1, 3, 0.05f});
+    const Thing cargo = Add<BoxCollider>("Cargo", {0, 0.75f, -0.5f}, Motion::kDynamic);
+    cargo.body->SetMass(20);
+    float fastest = 0;
+    engine.steps.fixedStep = [&] {
+        car.transform.SetPosition(car.transform.GetPosition() + Vector3f(0, 0, 0.06f));
+        fastest = std::max(fastest, cargo.body->GetVelocity().z);
+    };
+    engine.RunFrames(120, 1 / 30.0);
+    EXPECT_NEAR(fastest, 3, 0.3f);
+    EXPECT_NEAR(car.transform.GetPosition().z, 12, 1);
+}
+
 TEST_F(Bodies, WhoPushesACrateOnAFerryStaysOnIt) {
     for (const float ferrySpeed : {-3.0f, 3.0f}) {
         const Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
