@@ -114,6 +114,7 @@ void CharacterController::ResizeShape(ph::PhShape& shape, const Vector3f& scale)
     m_Controller->setHeight(desc.height);
     m_Controller->setStepOffset(desc.stepOffset);
     m_Controller->setCollision(m_DetectCollisions);
+    m_Controller->setInteraction(m_DetectCollisions ? desc.interaction : ph::PhControllerInteraction::kExclude);
     shape.setGroup(static_cast<uint16_t>(GetGameObject()->GetLayer()));
 }
 

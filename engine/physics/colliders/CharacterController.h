@@ -37,7 +37,7 @@ public:
     float GetSkinWidth() const { return m_SkinWidth; }
     void SetSkinWidth(float width) { Change(m_SkinWidth, width); }
 
-    /// Whether bodies and triggers notice it. It is stopped by colliders either way.
+    /// Whether bodies, triggers and other characters notice it. It is stopped by colliders either way.
     bool GetDetectCollisions() const { return m_DetectCollisions; }
     void SetDetectCollisions(bool detect) { Change(m_DetectCollisions, detect); }
 

@@ -142,6 +142,17 @@ TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOther
     EXPECT_NEAR(Walk(80).x, 7 - 1.08f, 0.05f);
 }
 
+// Such as the one that looks for walls behind the hero, to keep a camera out of them.
+TEST_F(CharacterControllerTest, PassesThroughAnotherWhoDetectsNoCollisions) {
+    const Thing feeler = Add<CharacterController>("Feeler", {3, 1.08f, 0}, Motion::kStatic);
+    static_cast<CharacterController&>(feeler.collider).SetDetectCollisions(false);
+    EXPECT_NEAR(Walk(60).x, 6, 1e-3f);
+    EXPECT_NEAR(feeler.transform.GetPosition().x, 3, 1e-3f);
+    feeler.transform.SetPosition({9, 1.08f, 0});
+    engine.RunFrames(1);
+    EXPECT_LT(feeler.transform.GetPosition().x, 5) << "it is itself stopped by others";
+}
+
 TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceStopsIt) {
     AddBlock({2, 0.14f, 0}, {2, 0.28f, 9});
     AddBlock({3, 0.5f, 0}, {0.2f, 1, 9});
