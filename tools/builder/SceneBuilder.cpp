@@ -73,6 +73,17 @@ void RefuseSwappedLimits(Draft& joint, const SourceNode& place) {
     if (limits.max < limits.min) place.Fail("the 'max' of the limits lies below their 'min', which is 0 if not given");
 }
 
+/// The stored name of a script shows nowhere: in the game it has that of its object.
+void RefuseName(Draft& script, const SourceNode& fields) {
+    const auto stored = std::ranges::find(script.GetFields().GetMembers(), "m_Name",
+                                          [](const Field& field) { return field.GetType().name; });
+    for (const auto& [key, value] : fields.Entries()) {
+        if (script.GetFields().Find(key) != &*stored) continue;
+        value.Fail("'" + script.GetClassName() + "' has no field '" + key +
+                   "' of its own, only the name of its object");
+    }
+}
+
 /// Of a component of the engine. Each object has a transform.
 std::vector<std::string> ListRequiredComponents(ClassID id) {
     std::vector<std::string> names;
@@ -93,6 +104,7 @@ int ReadTag(const SourceNode& name) {
 SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
     : m_Assets(assets), m_Folder(folder), m_Prefabs(assets.GetDrafts()) {
     const auto define = [&](const std::string& name, const Template& definition) {
+        RefuseStrayComponent(name, definition.description);
         if (!m_Templates.emplace(name, definition).second) {
             definition.description.Fail("'" + name + "' is defined twice");
         }
@@ -164,6 +176,7 @@ void SceneBuilder::DescribeChildren(SceneObject& parent, const SourceNode& child
         for (const Variables& copy : ListCopies(description)) {
             const std::string name = (copy.empty() ? children : children.With(copy)).At(description).Expand(key);
             if (!names.insert(name).second) description.Fail("all copies are named '" + name + "'; put $i in the name");
+            if (!parent.FindChild(name)) RefuseStrayComponent(name, description);
             Describe(parent.GetOrAddChild(name), description, copy);
         }
     }
@@ -246,6 +259,14 @@ void SceneBuilder::ApplyKey(SceneObject& object, const std::string& key, const S
     }
 }
 
+void SceneBuilder::RefuseStrayComponent(const std::string& name, const SourceNode& description) const {
+    if (!description.IsNull()) return;
+    const bool isOfEngine = FindConcreteClass(name, ClassID::kComponent) != ClassID::kUndefined;
+    if (!isOfEngine && m_Assets.Find(name, "MonoScript").empty()) return;
+    description.Fail("'" + name + "' is a component: indent it below its object, or write '" + name +
+                     ": {}' for an empty object");
+}
+
 void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields) {
     Draft* component = object.FindComponentByKey(key);
     if (!component) {
@@ -272,6 +293,7 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         }
     }
     AssignLater(object, *component, "", fields);
+    if (component->IsA("MonoBehaviour")) RefuseName(*component, fields);
     if (component->IsA("HingeJoint")) {
         m_Assignments.push_back([component, fields] { RefuseSwappedLimits(*component, fields); });
     }

@@ -52,6 +52,8 @@ private:
     std::vector<SourceNode> Describe(SceneObject& object, const SourceNode& description, Variables arguments);
     std::vector<SourceNode> ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
     void ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value);
+    /// A component that is indented too little would become an empty object of its name.
+    void RefuseStrayComponent(const std::string& name, const SourceNode& description) const;
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
     /// Gives a collider the mesh or the bounds of its object's model, for its fields to change.
     void TakeModelLater(SceneObject& object, Draft& collider);

@@ -39,7 +39,7 @@ std::vector<Draft*> SceneReferences::operator()(const SourceNode& name, const st
     }
     // An object may share its name with an asset of a script class.
     if (found.empty() && !assets.Find(text, className).empty()) return assets.Require(name, className);
-    if (found.empty()) name.Fail("'" + text + "' has no " + className);
+    if (found.empty()) name.Fail("'" + (IsPattern(path) ? objects.front()->name : text) + "' has no " + className);
     if (found.size() > 1 && !IsPattern(path)) {
         name.Fail("several objects are named '" + path + "'; give more of the path");
     }
@@ -54,7 +54,7 @@ std::vector<SceneObject*> SceneReferences::FindObjects(const std::string& path) 
     for (SceneObject* scope = &origin; scope && scope != &prefabs; scope = scope->GetParent()) {
         auto found = scope->FindInSubtree(path);
         // An object is not among its own descendants.
-        if (scope == &origin && IsPattern(path)) std::erase(found, &origin);
+        if (IsPattern(path)) std::erase(found, scope);
         if (!found.empty()) return found;
     }
     return prefabs.FindInSubtree("/" + path);

@@ -238,7 +238,7 @@ Vector3f SourceNode::Vector() const {
     return {numbers[0], numbers[1], numbers[2]};
 }
 
-ColorRGBAf SourceNode::Color() const {
+ColorRGBAf SourceNode::Color(float limit) const {
     if (IsNull()) Fail("expected a colour such as \"#ffc247\"; without quotes it is a comment");
     if (IsScalar()) return ReadHexColor(*this);
     const std::vector<SourceNode> items = Items();
@@ -248,6 +248,7 @@ ColorRGBAf SourceNode::Color() const {
         return color;
     }
     const std::vector<float> numbers = Numbers(items.size() == 3 ? 3 : 4);
+    if (std::ranges::max(numbers) > limit) Fail("the numbers of a colour go from 0 to 1, not to 255");
     return {numbers[0], numbers[1], numbers[2], numbers.size() == 4 ? numbers[3] : 1};
 }
 

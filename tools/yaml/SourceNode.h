@@ -73,8 +73,8 @@ public:
     /// A list of exactly `count` numbers, or one number that stands for all of them.
     std::vector<float> Numbers(size_t count) const;
     Vector3f Vector() const;
-    /// "#rrggbb", "#rrggbbaa", ["#rrggbb", alpha], or three or four numbers from 0 to 1.
-    ColorRGBAf Color() const;
+    /// "#rrggbb", "#rrggbbaa", ["#rrggbb", alpha], or three or four numbers from 0 to `limit`.
+    ColorRGBAf Color(float limit = 1) const;
 
     /// The value of a key, or `fallback` without it.
     std::string Text(const std::string& key, const std::string& fallback) const;

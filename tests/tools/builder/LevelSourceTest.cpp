@@ -31,13 +31,15 @@ Walker:
   children: {$limb: {at: [0, $ground, 0], children: {Foot: }}}
 Mite: {from: Walker, with: {height: 2}, tag: Mite, layer: Charging}
 )");
-    content.Write("levels/Arena.yaml",
-                  "include: levels/Main.yaml\nobjects: {Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}");
+    content.Write(
+        "levels/Arena.yaml",
+        "include: levels/Main.yaml\nobjects: {Lamp: {}, Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}");
     Play(R"(
 include: levels/Arena.yaml
 edit: {Wheel/Foot: {scale: 2, name: Tyre}}
 objects:
   Hero: {turn: [0, 90, 0]}
+  Lamp:
   Mite$(i + 1:2): {repeat: 3, from: Mite, with: {height: $(10 * (i + 2) - 9 - 1 + sin(30))}}
   $title:
     repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
@@ -173,6 +175,8 @@ objects:
   Spare: {from: Shot1, with: {height: 7}}
   Sheep: {Turret: {shots: Sheep*}}
   SheepToo:
+  Cow: {children: {Head: {Turret: {shots: Cow*}}}}
+  CowToo:
   Door: {Turret: {shots: Door*}, children: {DoorLeft: }}
 )");
     EXPECT_EQ(GameObject::Find("Dud2")->GetPosition(), Vector3f(1, 6, 0));
@@ -183,7 +187,7 @@ objects:
                              "shot Shot0 True", "shot Shot1 True", "shot Bomb False", "shot Shot0 False"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
-    for (const char* name : {"Sheep", "SheepToo", "DoorLeft"})
+    for (const char* name : {"Sheep", "SheepToo", "Cow", "CowToo", "DoorLeft"})
         EXPECT_THAT(log.Text(), HasSubstr("shot " + std::string(name) + " True"));
     EXPECT_THAT(log.Text(), Not(HasSubstr("shot Door True")));
     const auto bomb = ObjectCast<GameObject>(GetResourceManager().FindResourcesByPath("Ammo/Bomb").at(0).Dereference());
@@ -259,10 +263,14 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {Turret: {slot: 5000000000}}", "Main.yaml:4: 5000000000 does not fit"},
         {"A: {Turret: {range: far}}", "Main.yaml:4: expected a number"},
         {"A: {Turret: {tint: '#12'}}", "Main.yaml:4: expected a colour"},
+        {"A: {Turret: {tint: [255, 200, 0]}}", "Main.yaml:4: the numbers of a colour go from 0 to 1"},
         {"A: {Turret: {paint: Gold}}", "Main.yaml:4: there is no Material named 'Gold'"},
         {"A: {Turret: {muzzle: Nobody}}", "Main.yaml:4: there is no Transform named 'Nobody'"},
         {"A: {Turret: {muzzle: Twin}}", "Main.yaml:4: several objects are named 'Twin'"},
         {"A: {Turret: {partner: Left}}", "Main.yaml:4: 'Left' has no Gadget"},
+        {"A: {Turret: {partner: T*}}", "Main.yaml:4: 'Twin' has no Gadget"},
+        {"Lamp:", "Main.yaml:4: 'Lamp' is a component: indent it below its object"},
+        {"A: {Lamp: {name: Bob}}", "Main.yaml:4: 'Lamp' has no field 'name' of its own"},
         {"A: {Gadget: }", "Main.yaml:4: 'Gadget' is no key, component or script"},
         {"A: {Manual: }", "Main.yaml:4: 'Manual' is a ScriptableObject, which is no component"},
         {"A: {Beacon: , BoxCollider: }", "Main.yaml:4: 'Beacon' requires the component 'Lamp' beside it"},

@@ -38,7 +38,7 @@ void AddProperty(Field& sheet, const ParserProperty& property, const SourceNode&
                  const ReferenceFinder& findPicture) {
     using enum ParserProperty::Kind;
     if (property.kind == kColor || property.kind == kVector) {
-        AddValue(sheet, "m_Colors", property.name).Set(value.Color());
+        AddValue(sheet, "m_Colors", property.name).Set(value.Color(property.kind == kColor ? 1 : kInfinity));
     } else if (property.kind == kTexture) {
         Field& slot = AddTextureSlot(sheet, property.name);
         AssignField(value.IsMap() ? slot : slot["m_Texture"], value, findPicture);
