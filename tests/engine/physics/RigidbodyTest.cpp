@@ -868,6 +868,20 @@ TEST_F(Bodies, ALightCarIsNoFasterThanItsScriptWithHeavyCargo) {
     EXPECT_NEAR(car.transform.GetPosition().z, 12, 1);
 }
 
+TEST_F(Bodies, ABallThatAScriptPressesOnACrateAtAWallHardlyRollsBackOnceItIsLeftAlone) {
+    AddGround();
+    Add<BoxCollider>("Wall", {0, 0.5f, 1}, Motion::kStatic);
+    Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+    const Thing ball = Add<SphereCollider>("Ball", {0, 0.45f, -2}, Motion::kDynamic);
+    ball.body->SetMass(5);
+    engine.steps.fixedStep = [&] { ball.transform.SetPosition(ball.transform.GetPosition() + Vector3f(0, 0, 0.12f)); };
+    engine.RunFrames(45, 1 / 30.0);
+    engine.steps = {};
+    const float end = ball.transform.GetPosition().z;
+    engine.RunFrames(90, 1 / 30.0);
+    EXPECT_GT(ball.transform.GetPosition().z, end - 1);
+}
+
 TEST_F(Bodies, WhoPushesACrateOnAFerryStaysOnIt) {
     for (const float ferrySpeed : {-3.0f, 3.0f}) {
         const Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
