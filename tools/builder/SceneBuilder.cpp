@@ -149,14 +149,18 @@ void SceneBuilder::IncludeInLevel(Level& level, const SourceNode& file) {
     if (std::ranges::count(level.includedFiles, file.Text())) return;
     level.includedFiles.push_back(file.Text());
 
-    for (const auto& [key, value] : m_Folder.LoadNamed(file).Entries()) {
-        if (key == "include") {
-            for (const SourceNode& included : value.OneOrMore()) IncludeInLevel(level, included);
-        } else if (key == "objects") {
+    const auto entries = m_Folder.LoadNamed(file).Entries();
+    // First, wherever it stands, so that the file can adjust what it includes.
+    for (const auto& [key, value] : entries) {
+        if (key != "include") continue;
+        for (const SourceNode& included : value.OneOrMore()) IncludeInLevel(level, included);
+    }
+    for (const auto& [key, value] : entries) {
+        if (key == "objects") {
             DescribeChildren(level.top, value);
         } else if (key == "edit") {
             EditDescendants(level.top, value);
-        } else {
+        } else if (key != "include") {
             DescribeManager(level, key, value);
         }
     }

@@ -35,7 +35,6 @@ Mite: {from: Walker, with: {height: 2}, tag: Mite, layer: Charging}
         "levels/Arena.yaml",
         "include: levels/Main.yaml\nobjects: {Lamp: {}, Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}");
     Play(R"(
-include: levels/Arena.yaml
 edit: {Wheel/Foot: {scale: 2, name: Tyre}}
 objects:
   Hero: {turn: [0, 90, 0]}
@@ -47,6 +46,7 @@ objects:
   Plain: {from: Mite}
   Nest: {children: {Nest: }, edit: {Nest: {at: [0, 1, 0]}}}
   Hidden: {active: false, children: {Inside: , Shown: {active: true}}}
+include: levels/Arena.yaml
 )");
 
     const std::pair<const char*, Vector3f> places[] = {
