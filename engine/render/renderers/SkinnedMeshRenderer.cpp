@@ -63,7 +63,6 @@ void SkinnedMeshRenderer::Reset() {
 void SkinnedMeshRenderer::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
     UpdateCachedMesh();
-    UpdateSkinListMembership();
 }
 
 void SkinnedMeshRenderer::Deactivate(DeactivateOperation operation) {
@@ -84,7 +83,6 @@ void SkinnedMeshRenderer::SetSkin(PPtr<Mesh> mesh, std::vector<PPtr<Transform>> 
     m_Mesh = mesh;
     m_Bones = std::move(bones);
     UpdateCachedMesh();
-    UpdateSkinListMembership();
 }
 
 void SkinnedMeshRenderer::UpdateCachedMesh() {
@@ -102,13 +100,11 @@ void SkinnedMeshRenderer::SetUpdateWhenOffscreen(bool update) {
     // The last pose alone would say little about those that are to come.
     m_AreBoundsDirty |= m_UpdateWhenOffscreen && !update;
     m_UpdateWhenOffscreen = update;
-    UpdateSkinListMembership();
 }
 
 void SkinnedMeshRenderer::HandleBecameVisible() {
     m_IsVisible = true;
     if (!m_UpdateWhenOffscreen) m_IsPoseStale = true;
-    UpdateSkinListMembership();
 }
 
 bool SkinnedMeshRenderer::IsDueEveryFrame() const {
