@@ -101,6 +101,14 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
         }
         EXPECT_LT(Magnitude(Walk(2) - Vector3f(0.2f, 1.08f, 0)), 1e-3f) << teleports;
     }
+
+    // A script that makes a hero and then puts him so far down has not let him fall.
+    hero.gameObject.DeactivateComponents();
+    hero.transform.SetPosition({0, 8, 0});
+    hero.gameObject.Activate();
+    engine.steps.afterUpdate = [&] { hero.transform.SetPosition({0, 1.08f, 0}); };
+    engine.RunFrames(1);
+    EXPECT_NEAR(hero.transform.GetPosition().y, 1.08f, 1e-3f);
 }
 
 TEST_F(CharacterControllerTest, APassengerWhoIsTeleportedBeforeAStepIsThereInTheNextOne) {
