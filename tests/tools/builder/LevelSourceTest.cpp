@@ -161,7 +161,7 @@ TEST_F(LevelSources, AVillageWhereEverybodyKnowsOthersTakesLittleMoreMemoryThanO
 
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     SetProject("resources: {Ammo: {GameObject: Bomb}}");
-    content.Write("templates/all.yaml", "Round: {at: [$i, $height, 0]}");
+    content.Write("templates/all.yaml", "Round: {at: [$i, $height, 0]}\nTwin: {Turret: {partner: .}}");
     content.Write("prefabs/all.yaml",
                   "Bomb: {Lamp: , children: {Fuse: }}\nShot$i: {repeat: [{height: 5}, {height: 6}], from: Round}");
     Play(R"(
@@ -169,6 +169,7 @@ objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
   Muzzle:
   Tower: {Turret: {partner: "Gun1:Turret", muzzle: /Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
+  Loner: {from: Twin, Turret: {partner: ~}}
   Mast: {Turret: {partner: Gun1}, children: {Basket: {Turret: {partner: ..}}}}
   Shot$i: {repeat: 2}
   Dud$i: {repeat: 3, from: Shot1}
@@ -190,6 +191,7 @@ objects:
     for (const char* name : {"Sheep", "SheepToo", "Cow", "CowToo", "DoorLeft"})
         EXPECT_THAT(log.Text(), HasSubstr("shot " + std::string(name) + " True"));
     EXPECT_THAT(log.Text(), Not(HasSubstr("shot Door True")));
+    EXPECT_THAT(log.Text(), Not(HasSubstr("Loner's partner")));
     const auto bomb = ObjectCast<GameObject>(GetResourceManager().FindResourcesByPath("Ammo/Bomb").at(0).Dereference());
     EXPECT_TRUE(bomb->FindComponent<Transform>()->Find("Fuse"));
 }
