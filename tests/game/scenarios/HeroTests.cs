@@ -129,6 +129,7 @@ public class HeroTests : StageTest
         Check.Near(12, Time.time - start, 1);
         Check.Equal(3, livesInside, "lives");
         Check.False(TPPlayer.inShelter);
+        yield return Until(() => !TPHud.itemABusy, 3, "the next dome can be thrown");
     }
 
     public IEnumerator FiveLobsMakeAChargeOfNine()

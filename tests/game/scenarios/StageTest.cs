@@ -105,6 +105,7 @@ public abstract class StageTest : GameTest
     IEnumerator Shop(TPOffer offer)
     {
         TPGameState.dropCount = (int)offer;
+        TPHud.SetDigit(TPGameState.dropCount);
         TPHud.ShowMarker();
         yield return Seconds(1);
         yield return Tap(Hud.markerButton.picture);
@@ -114,6 +115,7 @@ public abstract class StageTest : GameTest
                          offer == TPOffer.Walker ? shop.walkerButton : shop.skimmerButton);
         yield return Until(() => !shop.enabled, 1, "the shop closes");
         Check.Equal(0, TPGameState.dropCount, "cogs left");
+        Check.Equal("Cogs0", Hud.digitElement.texture.name, "the cogs on display");
     }
 
     IEnumerator BuyAndBoard(TPOffer offer)
