@@ -30,7 +30,7 @@ std::vector<Draft*> SceneReferences::operator()(const SourceNode& name, const st
     const size_t colon = text.find(':');
     const std::string path = text.substr(0, colon);
     const std::string componentName = colon == std::string::npos ? "" : text.substr(colon + 1);
-    const std::vector<SceneObject*> objects = FindObjects(path);
+    const std::vector<SceneObject*> objects = FindObjects(path, componentName, className);
     if (objects.empty()) return assets.Require(name, className);
 
     std::vector<Draft*> found;
@@ -39,22 +39,26 @@ std::vector<Draft*> SceneReferences::operator()(const SourceNode& name, const st
     }
     // An object may share its name with an asset of a script class.
     if (found.empty() && !assets.Find(text, className).empty()) return assets.Require(name, className);
-    if (found.empty()) name.Fail("'" + (IsPattern(path) ? objects.front()->name : text) + "' has no " + className);
+    if (found.empty()) name.Fail("'" + text + "' has no " + className);
     if (found.size() > 1 && !IsPattern(path)) {
         name.Fail("several objects are named '" + path + "'; give more of the path");
     }
     return found;
 }
 
-std::vector<SceneObject*> SceneReferences::FindObjects(const std::string& path) const {
+std::vector<SceneObject*> SceneReferences::FindObjects(const std::string& path, const std::string& componentName,
+                                                       const std::string& className) const {
     if (path == ".") return {&origin};
     if (path == ".." && origin.GetParent()) return {origin.GetParent()};
     if (path.starts_with(kPrefabPrefix)) return prefabs.FindInSubtree("/" + path.substr(kPrefabPrefix.size()));
 
     for (SceneObject* scope = &origin; scope && scope != &prefabs; scope = scope->GetParent()) {
         auto found = scope->FindInSubtree(path);
-        // An object is not among its own descendants.
-        if (IsPattern(path)) std::erase(found, scope);
+        // A wildcard passes over what does not fit, and an object is not among its own descendants.
+        const auto isPassedOver = [&](const SceneObject* object) {
+            return object == scope || !PickFrom(*object, componentName, className);
+        };
+        if (IsPattern(path)) std::erase_if(found, isPassedOver);
         if (!found.empty()) return found;
     }
     return prefabs.FindInSubtree("/" + path);

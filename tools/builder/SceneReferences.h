@@ -18,7 +18,8 @@ struct SceneReferences {
     Draft* component = nullptr;  ///< What "." means if its class fits.
 
 private:
-    std::vector<SceneObject*> FindObjects(const std::string& path) const;
+    std::vector<SceneObject*> FindObjects(const std::string& path, const std::string& componentName,
+                                          const std::string& className) const;
 };
 
 }  // namespace vexil

@@ -171,6 +171,7 @@ objects:
   Tower: {Turret: {partner: "Gun1:Turret", muzzle: /Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
   Loner: {from: Twin, Turret: {partner: ~}}
   Mast: {Turret: {partner: Gun1}, children: {Basket: {Turret: {partner: ..}}}}
+  Pier: {Lamp: , children: {PierEnd: {Turret: {partner: "Pier*:Lamp"}}}}
   Shot$i: {repeat: 2}
   Dud$i: {repeat: 3, from: Shot1}
   Spare: {from: Shot1, with: {height: 7}}
@@ -182,10 +183,11 @@ objects:
 )");
     EXPECT_EQ(GameObject::Find("Dud2")->GetPosition(), Vector3f(1, 6, 0));
     EXPECT_EQ(GameObject::Find("Spare")->GetPosition(), Vector3f(1, 7, 0));
-    for (const char* line : {"Gun1's muzzle is below Gun1", "Tower's muzzle is below Gun0",
-                             "Gun0's partner is the Turret of Gun0", "Tower's partner is the Turret of Gun1",
-                             "Mast's partner is the Lamp of Gun1", "Basket's partner is the Turret of Mast",
-                             "shot Shot0 True", "shot Shot1 True", "shot Bomb False", "shot Shot0 False"}) {
+    for (const char* line :
+         {"Gun1's muzzle is below Gun1", "Tower's muzzle is below Gun0", "Gun0's partner is the Turret of Gun0",
+          "Tower's partner is the Turret of Gun1", "Mast's partner is the Lamp of Gun1",
+          "Basket's partner is the Turret of Mast", "PierEnd's partner is the Lamp of Pier", "shot Shot0 True",
+          "shot Shot1 True", "shot Bomb False", "shot Shot0 False"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
     for (const char* name : {"Sheep", "SheepToo", "Cow", "CowToo", "DoorLeft"})
@@ -270,7 +272,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {Turret: {muzzle: Nobody}}", "Main.yaml:4: there is no Transform named 'Nobody'"},
         {"A: {Turret: {muzzle: Twin}}", "Main.yaml:4: several objects are named 'Twin'"},
         {"A: {Turret: {partner: Left}}", "Main.yaml:4: 'Left' has no Gadget"},
-        {"A: {Turret: {partner: T*}}", "Main.yaml:4: 'Twin' has no Gadget"},
+        {"A: {Turret: {partner: T*}}", "Main.yaml:4: there is no Gadget named 'T*'"},
         {"Lamp:", "Main.yaml:4: 'Lamp' is a component: indent it below its object"},
         {"A: {Lamp: {name: Bob}}", "Main.yaml:4: 'Lamp' has no field 'name' of its own"},
         {"A: {Gadget: }", "Main.yaml:4: 'Gadget' is no key, component or script"},
