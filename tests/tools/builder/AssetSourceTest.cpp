@@ -135,17 +135,19 @@ TEST_F(AssetSources, AFontsLettersStandAsFarApartAsItsFileSays) {
 TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
     SetProject("resources: {'': {Material: Monitor}}");
     content.Write("assets/all.yaml", "Feed: {class: RenderTexture, fields: {width: 64}}");
-    content.Write("materials/all.yaml", "Monitor: {shader: Screen, _MainTex: Feed}");
+    content.Write("materials/all.yaml", "Monitor: {shader: Screen, _MainTex: Feed, _Wind: [0, 40, 0]}");
     content.Write("sounds/all.yaml", "# Still to come.");
     content.Write("shaders/a.shader",
                   "\xEF\xBB\xBF"
-                  R"(Shader "Screen" { Properties { _MainTex ("Feed", 2D) = "white" {} }
+                  R"(Shader "Screen" { Properties { _MainTex ("Feed", 2D) = "white" {}
+        _Wind ("Wind", Vector) = (0, 0, 0, 0) }
         SubShader { UsePass "Picture/SHOW" } })");
     content.Write("shaders/b.shader", R"(Shader "Picture" { Properties { _MainTex ("Picture", 2D) = "white" {} }
         SubShader { Pass { Name "Show" SetTexture [_MainTex] {} } } })");
     Play("objects: {}");
 
     Material& monitor = LoadResource<Material>("Monitor");
+    EXPECT_EQ(monitor.GetColor(FastPropertyName("_Wind")).g, 40);
     const Texture* feed = monitor.GetTexture(FastPropertyName("_MainTex"));
     ASSERT_TRUE(feed);
     EXPECT_EQ(std::pair(feed->GetClassID(), feed->GetDataWidth()), std::pair(ClassID::kRenderTexture, 64));

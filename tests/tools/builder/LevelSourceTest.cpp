@@ -150,8 +150,8 @@ TEST_F(LevelSources, AVillageWhereEverybodyKnowsOthersTakesLittleMoreMemoryThanO
             return usage.ru_maxrss;
         };
         const long before = getPeak();
-        content.Write("levels/Main.yaml",
-                      std::string("objects: {Villager$i: {repeat: ") + count + ", Villager: {self: {age: $i}}}}");
+        content.Write("levels/Main.yaml", std::string("objects: {Villager$i: {repeat: ") + count +
+                                              ", Villager: {name: Ann, self: {age: $i}}}}");
         Build(bundle);
         return getPeak() - before;
     };
@@ -314,6 +314,8 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
             std::string("objects:\n  Left: {children: {Twin: }}\n  Right: {children: {Twin: }}\n  ") + object);
         EXPECT_THAT([&] { Build(bundle); }, testing::ThrowsMessage<SourceError>(HasSubstr(message)));
     }
+    content.Write("prefabs/all.yaml", "Shot: {at: 0}\nLamp:");
+    EXPECT_THAT([&] { Build(bundle); }, testing::ThrowsMessage<SourceError>(HasSubstr("all.yaml:2: 'Lamp' is a")));
     EXPECT_FALSE(IsDirectoryCreated(bundle / kDataFolderName));
 }
 

@@ -110,5 +110,6 @@ public class Villager : MonoBehaviour
         public List<Person> family, friends, foes, neighbours;
     }
 
+    public new string name;
     public Person self;
 }
