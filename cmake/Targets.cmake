@@ -80,11 +80,9 @@ function(vexil_test name)
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES LABELS ${name} TIMEOUT 900)
 endfunction()
 
-# vexil_readme_example(<name> <page> DEPENDS <target>... [PRINTS <regular expression>])
-# Builds the first cpp block of a page, named from the repository's root, as a program. The test Examples.<name> runs
-# it and wants status 0 or, with PRINTS, that output.
-function(vexil_readme_example name page)
-    cmake_parse_arguments(ARG "" "PRINTS" "DEPENDS" ${ARGN})
+# vexil_page_source(<variable> <name> <page>)
+# Names a source file that gets the first cpp block of a page, which is named from the repository's root.
+function(vexil_page_source variable name page)
     set(source ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
     add_custom_command(
         OUTPUT ${source}
@@ -92,6 +90,25 @@ function(vexil_readme_example name page)
                 -P ${PROJECT_SOURCE_DIR}/cmake/ExtractExample.cmake
         DEPENDS ${PROJECT_SOURCE_DIR}/${page}
         VERBATIM)
+    set(${variable} ${source} PARENT_SCOPE)
+endfunction()
+
+# vexil_page_library(<name> <page> DEPENDS <target>...)
+# Compiles the first cpp block of a page, for a test. Whoever has put the block into the engine can still link that.
+function(vexil_page_library name page)
+    cmake_parse_arguments(ARG "" "" "DEPENDS" ${ARGN})
+    vexil_page_source(source ${name} ${page})
+    add_library(${name} OBJECT ${source})
+    target_link_libraries(${name} PRIVATE ${ARG_DEPENDS})
+    target_link_options(${name} INTERFACE LINKER:--allow-multiple-definition)
+endfunction()
+
+# vexil_readme_example(<name> <page> DEPENDS <target>... [PRINTS <regular expression>])
+# Builds the first cpp block of a page as a program. The test Examples.<name> runs it and wants status 0 or, with PRINTS,
+# that output.
+function(vexil_readme_example name page)
+    cmake_parse_arguments(ARG "" "PRINTS" "DEPENDS" ${ARGN})
+    vexil_page_source(source ${name} ${page})
     add_executable(${name} ${source})
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests)
     target_link_libraries(${name} PRIVATE ${ARG_DEPENDS})

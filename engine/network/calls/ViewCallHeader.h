@@ -4,7 +4,7 @@
 
 namespace vexil {
 
-/// Who is to run a call. Every call goes to the server first.
+/// Who is to run a call. A client sends each one to the server, which passes it on.
 enum class RPCTarget : uint8_t { kServer = 0, kOthers = 1, kAll = 2, kOnePlayer = 3 };
 
 struct RPCMode {

@@ -1,0 +1,102 @@
+// The file that the network's guide gives to whoever makes a game for several players.
+
+#include "engine/scene/lifetime/Destruction.h"
+#include "tests/engine/network/session/NetworkFixture.h"
+
+namespace vexil {
+
+void Call(NetworkView& view, const std::string& name, const BitStream& arguments, RPCMode mode, int player);
+GameObject* Create(GameObject& prefab, const Vector3f& place, const Quaternionf& turn);
+void Remove(NetworkView& view);
+
+namespace {
+
+using testing::Each;
+using enum RPCTarget;
+
+class SharedFile : public NetworkFixture {
+protected:
+    SharedFile() { engine.AddScript("Callee", board.GetGameObject()); }
+
+    /// Whether it runs here.
+    bool CallNumber(RPCTarget target, int player = 0, bool isBuffered = false) {
+        Call(board, "Number", Fields().Int(7).stream, {target, isBuffered}, player);
+        Run();
+        return TakeJournal() == Lines{"number 7"};
+    }
+
+    int CreateBoats(int count) {
+        GameObject& boat = *AddView({}, "Boat").GetGameObject();
+        AddView({}, "Oar", boat.FindComponent<Transform>());
+        MakePrefab(boat);
+        std::set<NetworkViewID> ids;
+        for (; count > 0; --count) {
+            const GameObject* made = Create(boat, {1, 0, 0}, Quaternionf::kIdentity);
+            for (const NetworkViewID& id : CollectViewIDs(*made->FindComponent<Transform>())) {
+                if (manager.IsViewIDMine(id)) ids.insert(id);
+            }
+            Run(20);
+        }
+        return static_cast<int>(ids.size());
+    }
+};
+
+TEST_F(SharedFile, AHostsCallsRunWhereTheyShould) {
+    EXPECT_TRUE(CallNumber(kServer)) << "alone";
+    Host();
+    Remote& first = AddClient();
+    Remote& second = AddClient();
+    const struct {
+        RPCTarget target;
+        int player;
+        bool runsHere, reachesFirst, reachesSecond;
+    } cases[] = {
+        {kServer, 0, true, false, false},    {kOthers, 0, false, true, true},     {kAll, 0, true, true, true},
+        {kOnePlayer, 0, true, false, false}, {kOnePlayer, 2, false, false, true},
+    };
+    for (const auto& [target, player, runsHere, reachesFirst, reachesSecond] : cases) {
+        SCOPED_TRACE(static_cast<int>(target) * 10 + player);
+        EXPECT_EQ(CallNumber(target, player), runsHere);
+        EXPECT_EQ(first.TakeCallNames().size(), reachesFirst);
+        EXPECT_EQ(second.TakeCallNames().size(), reachesSecond);
+    }
+    CallNumber(kAll, 0, true);
+    EXPECT_EQ(AddClient().calls.at(0).payload, CallTo(kBoard, 6).Int(7).ToBytes());
+}
+
+TEST_F(SharedFile, AClientsCallsLeaveTheRestToTheServer) {
+    Remote& server = JoinServer();
+    EXPECT_FALSE(CallNumber(kServer));
+    EXPECT_TRUE(CallNumber(kAll, 0, true));
+    EXPECT_FALSE(CallNumber(kOnePlayer, 5));
+    ASSERT_EQ(server.calls.size(), 3u);
+    EXPECT_EQ(server.calls[1].payload, CallTo(kBoard, 6).Int(7).ToBytes());
+    EXPECT_EQ(server.calls[2].payload, CallTo(kBoard, 3).Bits("1").Int(5).Int(7).ToBytes());
+    EXPECT_TRUE(CallNumber(kOnePlayer, 3)) << "himself";
+}
+
+TEST_F(SharedFile, WhatAHostCreatesAndRemovesIsTheSameForLateJoiners) {
+    Host();
+    Remote& client = AddClient();
+    EXPECT_EQ(CreateBoats(60), 120);
+    EXPECT_THAT(client.TakeCallNames(), testing::AllOf(testing::SizeIs(60), Each(kInstantiateRPC)));
+
+    for (int i = 0; i < 59; ++i) {
+        Remove(*GameObject::Find("Boat(Clone)")->FindComponent<NetworkView>());
+        Run(20);
+    }
+    EXPECT_THAT(client.TakeCallNames(), testing::AllOf(testing::SizeIs(59), Each(kDestroyRPC)));
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{kInstantiateRPC});
+}
+
+TEST_F(SharedFile, AClientNeverRunsOutOfViewIDs) {
+    Remote& server = JoinServer();
+    int batch = 4;
+    server->RegisterRPC(kRequestViewIDBatchRPC, [&](const net::RpcCallContext&) {
+        server.CallRPC(kReceiveViewIDBatchRPC, Fields().Int(batch++));
+    });
+    EXPECT_EQ(CreateBoats(150), 300);
+}
+
+}  // namespace
+}  // namespace vexil
