@@ -1,6 +1,16 @@
 using System;
 using System.Collections;
+using System.Runtime.CompilerServices;
 using VexilEngine;
+
+namespace VexilEngine
+{
+    public static class Rays
+    {
+        [MethodImpl(MethodImplOptions.InternalCall)]
+        public static extern Collider Cast(ref Vector3 from, ref Vector3 way, float range, int layers, out Vector3 place);
+    }
+}
 
 public class PhysicsTests : ScriptTest
 {
@@ -17,6 +27,15 @@ public class PhysicsTests : ScriptTest
         hero.transform.position += Vector3.right;
         yield return Frames(3);
         CheckNotes("exit:Shot");
+    }
+
+    public void ARayAnswersTheColliderAndThePlaceWhereItMeetsThat()
+    {
+        Vector3 way = Vector3.down * 7, from = hero.transform.position - way, place;
+        Check.Equal(hero.collider, Rays.Cast(ref from, ref way, 100, -1, out place));
+        Check.Near(hero.transform.position + Vector3.up * 0.5f, place);
+        Check.Equal(null, Rays.Cast(ref from, ref way, 5, -1, out place));
+        Check.Equal(null, Rays.Cast(ref from, ref way, 100, ~(1 << hero.layer), out place));
     }
 
     public IEnumerator AHandlerThatAsksForAnotherKindOfColliderIsSkipped()
