@@ -135,16 +135,17 @@ void SimBodyAtom::setHold(DynHold newHold) {
     heldPose = pose;
 }
 
-void SimBodyAtom::updateTow(float inverseDt) {
+void SimBodyAtom::updateTow(const SimStepSettings& step) {
     island.tow = nullptr;
     island.tower = nullptr;
+    if (ownTow) ownTow->speedUp(step);
     if (hold == DynHold::kDriven || (hold != DynHold::kNone && !constraints.empty())) {
         if (!ownTow) ownTow = std::make_unique<SimTow>();
         const bool isDrive = hold == DynHold::kDriven && inverseMass.mass != 0;
         const PhPose lastHeld = std::exchange(heldPose, pose);
         // What is driven also moves by itself, and that is no way on which a script puts it.
         const PhPose& poseBefore = !isDrive ? lastHeld : wasJustPut() ? formerPose : pose;
-        if (!ownTow->follow(poseBefore, pose, changes, inverseDt)) ownTow->rest(pose);
+        if (!ownTow->follow(poseBefore, pose, changes, step.inverseDt)) ownTow->rest(pose);
         ownTow->isDrive = isDrive;
         if (!constraints.empty() || pushesLoad()) island.tow = ownTow.get();
         return;
@@ -155,7 +156,7 @@ void SimBodyAtom::updateTow(float inverseDt) {
     if (!isPut || constraints.empty()) return;
     if (!ownTow) ownTow = std::make_unique<SimTow>();
     const PhPose& poseBefore = trail.getPoseIn(lastStep - 1, pose);
-    if (ownTow->follow(poseBefore, pose, changes, inverseDt)) island.tow = ownTow.get();
+    if (ownTow->follow(poseBefore, pose, changes, step.inverseDt)) island.tow = ownTow.get();
 }
 
 /// Whether a script drives it against something loose, which is to feel its speed.
@@ -221,16 +222,11 @@ PhVec3 SimBodyAtom::getDriveAhead() const {
     return way - down * dot(way, down);
 }
 
-/// Its load slows it down, and it then gains speed as if an engine pulled with three times its weight. That is enough
-/// for a train, and little enough to press gently on a wall.
-void SimBodyAtom::startDrive(const SimStepSettings& step) {
-    constexpr float kPullPerWeight = 3;
+void SimBodyAtom::startDrive() {
     SimTow& tow = *island.tow;
     PhVec3 ahead = getDriveAhead();
     const float speed = ahead.unitize();
-    const float gain = step.gravity > 0 ? kPullPerWeight * step.gravity * step.dt : FLT_MAX;
-    // Against a steady drag, it sets off faster by as much as that will take again.
-    tow.lostSpeed = std::min(std::max(tow.lostSpeed - gain, -tow.drag), speed);
+    tow.lostSpeed = std::min(tow.lostSpeed, speed);
     tow.slowing = constraints.empty() ? ahead * tow.lostSpeed : PhVec3();
     SimSolverVelocity& solved = island.solverBody->velocity;
     solved.linear += tow.body.velocity.linear - toFloat4(ahead * tow.lostSpeed);
@@ -252,7 +248,6 @@ void SimBodyAtom::endDrive(const DynVelocity& motion, float dt, LowBitMap& chang
 }
 
 bool SimBodyAtom::wasJustPutFarther() const {
-    constexpr float kLeastWay = 1e-3f;  // In metres and in radians.
     return wasJustPut() && std::max(putShift.lengthSquared(), rotationBetween(formerPose.q, pose.q).lengthSquared()) >
                                square(kLeastWay);
 }

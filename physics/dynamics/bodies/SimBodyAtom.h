@@ -70,7 +70,7 @@ public:
     void setHold(DynHold newHold);
 
     /// To be called in every step, once the stamp is that of the step.
-    void updateTow(float inverseDt);
+    void updateTow(const SimStepSettings& step);
     /// Whether it has a mass, and yet takes along what hangs on it as a platform would.
     bool isTower() const { return island.tow && hold != DynHold::kNone && inverseMass.mass != 0; }
     /// To be called for a tower once that is known of all bodies of its island. What is towed does not push it: a car
@@ -86,7 +86,7 @@ public:
     bool isDrivenAlone() const { return isDriven() && constraints.empty(); }
     /// Whether it only hangs on what is driven, as a wheel does that is no child of its car.
     bool isDrawn() const { return awake && island.tower && !isDriven() && island.tower->isDriven(); }
-    void startDrive(const SimStepSettings& step);
+    void startDrive();
     void endDrive(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
     /// How the script moves a point of it in a step like this one.
     DynVelocity getDriveAt(const PhVec3& point) const;
@@ -103,7 +103,9 @@ public:
         return -dot(acceleration.linear.unit(), normal) >= kSteepest;
     }
     /// Whether a car that touches it takes it along or pushes it: no script has put it farther since the car.
-    bool isLoadOf(const SimBodyAtom& car) const { return inverseMass.mass != 0 && wasPutBefore(car); }
+    bool isLoadOf(const SimBodyAtom& car) const {
+        return inverseMass.mass != 0 && (wasPutBefore(car) || putShift.lengthSquared() < square(kLeastWay));
+    }
     /// Whether the other has been put elsewhere since this one was, if that ever was.
     bool wasPutBefore(const SimBodyAtom& other) const { return putStamp < other.putStamp; }
     /// Whether the other was put elsewhere together with this one, as if they were one body.
@@ -152,6 +154,8 @@ public:
     DynVelocity velocity;  ///< Next to the pose, as the two are read together.
 
 private:
+    static constexpr float kLeastWay = 1e-3f;  ///< In metres and in radians.
+
     bool pushesLoad() const;
     void joinDrive(const SimBodyAtom& driven);
     PhVec3 getDriveAhead() const;

@@ -43,12 +43,12 @@ void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
     }
 }
 
-void startTowing(SimBodyAtom& root, const SimStepSettings& step) {
+void startTowing(SimBodyAtom& root) {
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         if (atom->isTower()) atom->findTowed();
     }
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
-        if (atom->isDriven()) atom->startDrive(step);
+        if (atom->isDriven()) atom->startDrive();
     }
 }
 
@@ -140,12 +140,12 @@ void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
     bool hasTower = false;
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         atom->updateVelocity(settings.dt);
-        atom->updateTow(settings.inverseDt);
+        atom->updateTow(settings);
         hasTower |= atom->isTower();
         atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
     }
-    if (hasTower) startTowing(root, settings);
+    if (hasTower) startTowing(root);
     buildIslandRows(root, solver.getRowContext());
     solver.endIsland(iterationCount);
 }

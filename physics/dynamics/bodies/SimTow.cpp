@@ -1,8 +1,10 @@
 #include "physics/dynamics/bodies/SimTow.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <utility>
 
+#include "physics/dynamics/solver/rows/SimRowContext.h"
 #include "physics/foundation/math/RotationVector.h"
 
 namespace ph {
@@ -38,6 +40,13 @@ void SimTow::rest(const PhPose& heldPose) {
     pose = heldPose;
     frame = pose.toMatrix();
     body = {};
+}
+
+void SimTow::speedUp(const SimStepSettings& step) {
+    constexpr float kPullPerWeight = 3;
+    const float gain = step.gravity > 0 ? kPullPerWeight * step.gravity * step.dt : FLT_MAX;
+    // Against a steady drag, it sets off faster by as much as that will take again.
+    lostSpeed = std::max(lostSpeed - gain, -std::exchange(drag, 0.0f));
 }
 
 /// What goes or turns much farther at once than before.

@@ -6,6 +6,8 @@
 
 namespace ph {
 
+struct SimStepSettings;
+
 /// How joints see a body without mass that a script puts a little farther in every step: as one that moves there in
 /// this step. What hangs on it then keeps its speed, in place of being pulled after it by the correction of errors.
 class SimTow : public LowAllocateable {
@@ -15,6 +17,11 @@ public:
 
     /// For what is held in place, and so has no way.
     void rest(const PhPose& heldPose);
+
+    /// To be called in every step in which its atom is awake: its load slows a drive down, and it then gains speed as
+    /// if an engine pulled with three times its weight. That is enough for a train, and little enough to press gently
+    /// on a wall.
+    void speedUp(const SimStepSettings& step);
 
     bool hasJustJumped() const { return hasJumped; }
 

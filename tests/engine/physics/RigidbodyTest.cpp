@@ -850,6 +850,46 @@ TEST_F(Bodies, WhoStartsBesideABallGivesItHisSpeedAtOnce) {
     EXPECT_GT(ball.transform.GetPosition().z, hero.transform.GetPosition().z);
 }
 
+TEST_F(Bodies, WhatAScriptKeepsInAPlaneOrTurnsIsStillPushedAlong) {
+    AddGround();
+    for (const float turn : {0.0f, 0.02f}) {
+        const Thing ball = Add<SphereCollider>("Ball", {-5, 0.45f, 0}, Motion::kDynamic);
+        const Thing football = Add<SphereCollider>("Football", {0, 0.45f, 0}, Motion::kDynamic);
+        float fastest = 0;
+        engine.steps.afterUpdate = [&] {
+            fastest = std::max(fastest, football.body->GetVelocity().x);
+            ball.transform.SetPosition(ball.transform.GetPosition() + Vector3f(0.2f, 0, 0));
+            for (const Thing& thing : {ball, football}) {
+                const Vector3f place = thing.transform.GetPosition();
+                thing.transform.SetPosition({place.x, place.y, 0});
+                thing.transform.SetRotation(thing.transform.GetRotation() * AngleAxis(turn, Vector3f::kYAxis));
+            }
+        };
+        engine.RunFrames(45, 1 / 30.0);
+        engine.steps = {};
+        EXPECT_GT(fastest, 4) << turn;
+        for (const Thing& thing : {ball, football}) thing.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(Bodies, WhoWasHeldUpIsNotSlowedByWhatHeMeetsLater) {
+    AddGround();
+    const Thing hero = Add<BoxCollider>("Hero", {0, 0.45f, -2}, Motion::kDynamic);
+    const Thing rock = Add<BoxCollider>("Rock", {0, 0.45f, 0}, Motion::kDynamic);
+    const Thing ball = Add<SphereCollider>("Ball", {16, 0.45f, 0}, Motion::kDynamic);
+    rock.body->SetMass(1000);
+    const auto walk = [&](const Vector3f& velocity, int steps) {
+        engine.steps.fixedStep = [&] { hero.transform.SetPosition(hero.transform.GetPosition() + velocity * 0.02f); };
+        engine.RunFrames(steps, 0.02);
+    };
+    walk({0, 0, 12}, 50);
+    walk({0, 0, -4}, 50);
+    hero.transform.SetPosition({4, 0.45f, 0});
+    walk({12, 0, 0}, 100);
+    EXPECT_NEAR(hero.transform.GetPosition().x, 26, 2);
+    EXPECT_GT(ball.transform.GetPosition().x, hero.transform.GetPosition().x);
+}
+
 TEST_F(Bodies, ALightCarIsNoFasterThanItsScriptWithHeavyCargo) {
     AddGround();
     const Thing car = Add<BoxCollider>("Car", {0, 0.15f, 0}, Motion::kDynamic);
