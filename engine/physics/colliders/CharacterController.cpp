@@ -24,9 +24,6 @@ constexpr float kMinMoveDistance = 1e-5f;
 /// A rise this small is the rounding of a transform. Taken for a jump, it would keep the character off every step.
 constexpr float kMinRise = 1e-4f;
 
-/// In lengths of the character.
-constexpr float kLongestFirstFall = 2;
-
 /// In lengths of the character, and in a frame.
 constexpr float kLongestWay = 2;
 
@@ -161,9 +158,7 @@ void CharacterController::NoteFirstPlace() {
 /// that far below the floor, it would be lost again.
 float CharacterController::GetFirstFall() const {
     const Vector3f way = GetWorldCenter() - m_FirstCenter;
-    const float length = m_Made.height + 2 * m_Made.radius;
-    const bool wasPutElsewhere = !(Magnitude(way) < kLongestFirstFall * length);
-    return wasPutElsewhere ? 0 : std::max(-way.y, 0.0f);
+    return IsJump(way) ? 0 : std::max(0.0f, -way.y);  // In this order, NaN gives 0.
 }
 
 void CharacterController::JumpToTransform(float lift) {
