@@ -66,10 +66,11 @@ TEST_F(SharedFile, AHostsCallsRunWhereTheyShould) {
 
 TEST_F(SharedFile, AClientsCallsLeaveTheRestToTheServer) {
     Remote& server = JoinServer();
-    EXPECT_FALSE(CallNumber(kServer));
+    EXPECT_FALSE(CallNumber(kServer, 0, true));
     EXPECT_TRUE(CallNumber(kAll, 0, true));
     EXPECT_FALSE(CallNumber(kOnePlayer, 5));
     ASSERT_EQ(server.calls.size(), 3u);
+    EXPECT_EQ(server.calls[0].payload, CallTo(kBoard, 0).Int(7).ToBytes()) << "not for whoever joins later";
     EXPECT_EQ(server.calls[1].payload, CallTo(kBoard, 6).Int(7).ToBytes());
     EXPECT_EQ(server.calls[2].payload, CallTo(kBoard, 3).Bits("1").Int(5).Int(7).ToBytes());
     EXPECT_TRUE(CallNumber(kOnePlayer, 3)) << "himself";
@@ -96,6 +97,10 @@ TEST_F(SharedFile, AClientNeverRunsOutOfViewIDs) {
         server.CallRPC(kReceiveViewIDBatchRPC, Fields().Int(batch++));
     });
     EXPECT_EQ(CreateBoats(150), 300);
+
+    GameObject& prefab = *AddView({}, "Buoy").GetGameObject();
+    MakePrefab(prefab);
+    EXPECT_ANY_THROW(for (int i = 0; i < 200; ++i) Create(prefab, {}, Quaternionf::kIdentity)) << "without an answer";
 }
 
 }  // namespace
