@@ -42,8 +42,8 @@ NetworkView* NetworkManager::FindEnabledView(const NetworkViewID& id, const Netw
 }
 
 NetworkView* NetworkManager::FindAnyView(const NetworkViewID& id) {
-    if (NetworkView* view = FindEnabledView(id)) return view;
     if (id == NetworkViewID()) return nullptr;
+    if (NetworkView* view = FindEnabledView(id)) return view;
     for (NetworkView& view : m_Views.all) {
         const bool isPrefab = view.IsPersistent();
         if (view.GetViewID() == id && !isPrefab) return &view;

@@ -405,6 +405,15 @@ TEST_F(Calls, ReachWhatHasJustChangedHands) {
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
 }
 
+TEST_F(Calls, WhatIsForNoViewIsNotForThoseWithoutAnID) {
+    board.SetViewID({});
+    caller.CallRPC("Number", CallTo({}, 6).Int(1));
+    caller.CallRPC(kDestroyRPC, Fields().View(ID()));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{});
+    EXPECT_NE(GameObject::Find("Board"), nullptr);
+}
+
 TEST_F(Prefabs, WhatWasMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
     AddView({}, "Flag", board.FindComponent<Transform>());
     caller.CallRPC(kInstantiateRPC, MakeInstantiation({}, 8, {}));
