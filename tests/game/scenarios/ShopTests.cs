@@ -110,8 +110,13 @@ public class ShopTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         Hero.position = new Vector3(300, 0, 300);
+        TPEnemy mite = Place(mites, Hero.position + Ahead(140));
         yield return Buy(TPOffer.Skimmer);
-        yield return Seconds(1.5f);
+        Vector3 place = mite.transform.position;
+        yield return Seconds(0.5f);
+        Check.True(mite.transform.position.z > place.z + 10, "the landing clears a space");
+        mite.Retire();
+        yield return Seconds(1);
         TPPlayer.instance.stageEffect.PickUp(8);
         yield return Tap(Hud.itemButtonA);
         Vector3 vehicle = Hero.position = TPGameState.counterItemA.transform.position;
