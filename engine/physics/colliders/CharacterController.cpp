@@ -206,19 +206,43 @@ const Transform& CharacterController::FindWholeVehicle(const Vector3f& ride) con
     return *whole;
 }
 
+const CharacterController* CharacterController::FindBearer() const {
+    for (const Transform* above = FindComponent<Transform>()->GetParent(); above; above = above->GetParent()) {
+        const auto* bearer = above->FindComponent<CharacterController>();
+        if (bearer && bearer->m_Controller) return bearer;
+    }
+    return nullptr;
+}
+
 void CharacterController::RideAlong() {
+    m_IsBorne = false;
     const Vector3f way = GetRide();
     if (!(Magnitude(way) > kMinMoveDistance)) return;
-    if (IsJump(way)) return JumpTo(m_SettledCenter + way);
+    const CharacterController* bearer = FindBearer();
+    if (IsJump(way) && !bearer) return JumpTo(m_SettledCenter + way);
     const Transform& vehicle = FindWholeVehicle(way);
     const auto isAboard = [&vehicle](const ph::PhShape& shape) {
         const Collider* collider = FromShape(shape);
         return collider && collider->FindComponent<Transform>()->IsChildOf(vehicle);
     };
     const uint32_t layers = GetLayersCollidingWith(GetGameObject()->GetLayer());
-    if (!m_Controller->rideAlong(ToPhysics(way), isAboard, layers)) return;
-    m_HasRidden = true;
-    m_SettledCenter += way;
+    if (m_Controller->rideAlong(ToPhysics(way), isAboard, layers)) {
+        m_HasRidden = true;
+        m_SettledCenter += way;
+    } else if (bearer) {
+        m_IsBorne = IsJump(way) || Magnitude(way) > m_Made.radius + bearer->m_Made.radius;
+    }
+}
+
+void CharacterController::FollowBearer() {
+    const Vector3f way = GetRide();
+    const CharacterController& bearer = *FindBearer();
+    const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
+    // Who only walks beside it is stopped by walls.
+    const bool isOnItsBack = std::hypot(seat.x, seat.z) < m_Made.radius + bearer.m_Made.radius;
+    if (isOnItsBack || IsJump(way)) JumpTo(m_SettledCenter + way);
+    FollowTransform();
+    WriteTransform();
 }
 
 void CharacterController::FollowTransform() {

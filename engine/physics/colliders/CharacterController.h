@@ -91,6 +91,11 @@ private:
     void NoteFirstPlace();
     /// Goes where its parent has taken it. Once all have, nobody runs into a passenger who is still where he was.
     void RideAlong();
+    /// The character whose child it is, such as its horse.
+    const CharacterController* FindBearer() const;
+    /// After a frame in which that went so far that it is no longer below its rider, but in his way. It has walked by
+    /// now, and he goes where it has got to.
+    void FollowBearer();
     void FollowTransform();
     void WriteTransform();
     void AdvanceActor(float seconds);
@@ -111,6 +116,7 @@ private:
     PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.
     bool m_HasSettled = false;
     bool m_HasRidden = false;  ///< In this frame, with its vehicle.
+    bool m_IsBorne = false;    ///< In this frame, its bearer goes far.
     bool m_HasWalked = false;  ///< In this frame.
     bool m_FollowsOwner = false;
     ph::ControllerCollisionFlags m_CollisionFlags;

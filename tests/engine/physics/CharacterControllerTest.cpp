@@ -178,6 +178,31 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceSto
     }
 }
 
+TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFrame) {
+    const Thing rider = Add<CharacterController>("Rider", {0, 0.8f, 0}, Motion::kStatic, &hero.transform);
+    for (const bool isOlder : {false, true}) {
+        if (isOlder) {
+            hero.gameObject.DeactivateComponents();
+            hero.gameObject.Activate();
+        }
+        for (const Vector3f& way : {Vector3f(1.5f, -1, 0), {0, -5, 0}, {3, -5, 0}, {-9, 0, 0}}) {
+            engine.RunFrames(2);
+            hero.transform.SetPosition(hero.transform.GetPosition() + way);
+            engine.RunFrames(1, 0.3f);
+            engine.RunFrames(2);
+            EXPECT_NEAR(hero.transform.GetPosition().y, 1.08f, 0.01f);
+            EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 0.8f, 0)), 0.01f) << way.x << isOlder;
+        }
+    }
+    const Thing mate = Add<CharacterController>("Mate", {0, 0, 3}, Motion::kStatic, &hero.transform);
+    engine.RunFrames(2);
+    const Vector3f start = hero.transform.GetPosition();
+    AddBlock(start + Vector3f(1, 0, 3), {0.1f, 2, 2});
+    hero.transform.SetPosition(start + Vector3f(2, -5, 0));
+    engine.RunFrames(1, 0.3f);
+    EXPECT_NEAR(mate.transform.GetPosition().x, start.x + 0.37f, 0.01f);
+}
+
 TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSweepsThemOff) {
     constexpr float kFrame = 1.0f / 30;
     for (const float speed : {1.0f, 4.0f, 30.0f, 100.0f}) {
