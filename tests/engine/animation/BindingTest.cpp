@@ -121,11 +121,13 @@ TEST_F(Binding, AClipLetsGoOfWhatIsTakenOffItsPathUntilItIsBack) {
         }
     }
 
-    // The way to the sword may end while the sword itself goes on.
+    // The way to the sword may end while the sword itself goes on. The clip then finds what has come in its place.
     sword.SetParent(nullptr);
     DestroyObjectWithChecks(hand.GetGameObject());
+    Transform& newSword = engine.Spawn<Transform>("Sword", &engine.Spawn<Transform>("Hand", &arm));
     Step(0.25);
     EXPECT_EQ(arm.GetLocalPosition(), (Vector3f{0, 0.5f, 0}));
+    EXPECT_EQ(newSword.GetLocalPosition(), (Vector3f{0, 0.5f, 0}));
 }
 
 TEST_F(Binding, AClipMovesWhatStandsBesideItsObject) {
