@@ -9,8 +9,14 @@
 
 #include "app/services/MoviePlayerContext.h"
 #include "base/text/Strings.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/graphics/texture/Texture2D.h"
 #include "engine/input/Touches.h"
+#include "engine/render/renderers/Renderer.h"
+#include "engine/scene/ComponentRules.h"
+#include "engine/scene/GameObject.h"
 #include "engine/scene/PlayerState.h"
+#include "engine/scripting/modules/ScriptDownload.h"
 #include "platform/overlay/Keyboard.h"
 #include "platform/storage/SafeFile.h"
 #include "tests/app/ScriptedApp.h"
@@ -22,6 +28,14 @@
 #include "tests/support/TestSounds.h"
 
 namespace vexil {
+
+// The file that the page on services gives to whoever makes a game.
+void BeginFilm(const std::string& url, AudioSource& speaker);
+bool ShowFilm(Renderer& screen, AudioSource& speaker, float seconds);
+MonoObject* FetchText(const std::string& url);
+std::string TakeText(MonoObject* download);
+extern PPtr<Texture2D> gPicture;
+
 namespace {
 
 class MovieTest : public testing::Test {
@@ -370,6 +384,39 @@ TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << url;
         EXPECT_FALSE(IsPaused());
     }
+}
+
+TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
+    GameObject& wall = CreateGameObjectWithComponents("Wall", {"Transform", "MeshRenderer", "AudioSource"});
+    auto& screen = *ObjectCast<Renderer>(wall.FindComponentOfClass(ClassID::kRenderer));
+    auto& speaker = *ObjectCast<AudioSource>(wall.FindComponentOfClass(ClassID::kAudioSource));
+    const auto getColor = [] { return *reinterpret_cast<ColorRGBA32*>(gPicture->GetImageView().GetPixel(0, 0)); };
+    for (int film = 0; film < 2; ++film) {
+        BeginFilm(m_Path, speaker);
+        ASSERT_TRUE(WaitUntil([&] { return ShowFilm(screen, speaker, 0.01f), speaker.IsPlaying(); }));
+        int steps = 1;
+        for (; steps < 50; ++steps) ShowFilm(screen, speaker, 0.01f);
+        EXPECT_THAT(getColor(), IsNearColor(255, 0, 0));
+        EXPECT_TRUE(ShowFilm(screen, speaker, 0));
+        EXPECT_FALSE(speaker.IsPlaying()) << "the game is paused";
+        ASSERT_TRUE(WaitUntil([&] { return ++steps, !ShowFilm(screen, speaker, 0.01f); }));
+        EXPECT_GE(steps, 200);
+        EXPECT_THAT(getColor(), IsNearColor(0, 0, 255));
+    }
+    BeginFilm(m_Folder / "missing.mkv", speaker);
+    EXPECT_THROW((void)WaitUntil([&] { return !ShowFilm(screen, speaker, 0.01f); }), std::runtime_error);
+
+    const TestServer server([](TestServer::Client& client) {
+        client.Respond("news", client.ReadRequest().starts_with("GET /news") ? "200 OK" : "404 Not Found");
+    });
+    MonoObject* const news = FetchText(server.GetURL("/news"));
+    MonoObject* const lost = FetchText(server.GetURL("/lost"));
+    ASSERT_TRUE(WaitUntil([&] {
+        RunLoopSource::PollAll();
+        return ScriptDownload::IsDone(news) && ScriptDownload::IsDone(lost);
+    }));
+    EXPECT_EQ(TakeText(news), "news");
+    EXPECT_THROW(TakeText(lost), std::runtime_error);
 }
 
 TEST(MovieSoundTrack, KeepsToThePicture) {
