@@ -33,7 +33,7 @@ protected:
         for (; count > 0; --count) {
             const GameObject* made = Create(boat, {1, 0, 0}, Quaternionf::kIdentity);
             for (const NetworkViewID& id : CollectViewIDs(*made->FindComponent<Transform>())) {
-                if (manager.IsViewIDMine(id)) ids.insert(id);
+                if (id != NetworkViewID() && manager.IsViewIDMine(id)) ids.insert(id);
             }
             Run(20);
         }
@@ -68,7 +68,7 @@ TEST_F(SharedFile, AClientsCallsLeaveTheRestToTheServer) {
     Remote& server = JoinServer();
     EXPECT_FALSE(CallNumber(kServer, 0, true));
     EXPECT_TRUE(CallNumber(kAll, 0, true));
-    EXPECT_FALSE(CallNumber(kOnePlayer, 5));
+    EXPECT_FALSE(CallNumber(kOnePlayer, 5, true));
     ASSERT_EQ(server.calls.size(), 3u);
     EXPECT_EQ(server.calls[0].payload, CallTo(kBoard, 0).Int(7).ToBytes()) << "not for whoever joins later";
     EXPECT_EQ(server.calls[1].payload, CallTo(kBoard, 6).Int(7).ToBytes());
@@ -78,8 +78,10 @@ TEST_F(SharedFile, AClientsCallsLeaveTheRestToTheServer) {
 
 TEST_F(SharedFile, WhatAHostCreatesAndRemovesIsTheSameForLateJoiners) {
     Host();
+    manager.BeginServerSession();  // The fixture has taken the first IDs of the other one.
+    EXPECT_EQ(CreateBoats(1), 2) << "before anybody joins";
     Remote& client = AddClient();
-    EXPECT_EQ(CreateBoats(60), 120);
+    EXPECT_EQ(CreateBoats(59), 118);
     EXPECT_THAT(client.TakeCallNames(), testing::AllOf(testing::SizeIs(60), Each(kInstantiateRPC)));
 
     for (int i = 0; i < 59; ++i) {
