@@ -97,7 +97,9 @@ bool SimBodyAtom::goesOnBy(const PhVec3& shift) const {
            shift.lengthSquared() < square(kMostTimes) * putShift.lengthSquared();
 }
 
-void SimBodyAtom::updateVelocity(float dt) {
+void SimBodyAtom::updateVelocity(const SimStepSettings& step) {
+    const float dt = step.dt;
+    if (ownTow) ownTow->speedUp(step);
     spinBeforeForces = damp(velocity.angular, damping.angular, dt);
     const PhVec3 linear = damp(velocity.linear, damping.linear, dt) + gainOf(acceleration.linear, damping.linear, dt);
     const PhVec3 angular = spinBeforeForces + gainOf(acceleration.angular, damping.angular, dt);
@@ -135,17 +137,16 @@ void SimBodyAtom::setHold(DynHold newHold) {
     heldPose = pose;
 }
 
-void SimBodyAtom::updateTow(const SimStepSettings& step) {
+void SimBodyAtom::updateTow(float inverseDt) {
     island.tow = nullptr;
     island.tower = nullptr;
-    if (ownTow) ownTow->speedUp(step);
     if (hold == DynHold::kDriven || (hold != DynHold::kNone && !constraints.empty())) {
         if (!ownTow) ownTow = std::make_unique<SimTow>();
         const bool isDrive = hold == DynHold::kDriven && inverseMass.mass != 0;
         const PhPose lastHeld = std::exchange(heldPose, pose);
         // What is driven also moves by itself, and that is no way on which a script puts it.
         const PhPose& poseBefore = !isDrive ? lastHeld : wasJustPut() ? formerPose : pose;
-        if (!ownTow->follow(poseBefore, pose, changes, step.inverseDt)) ownTow->rest(pose);
+        if (!ownTow->follow(poseBefore, pose, changes, inverseDt)) ownTow->rest(pose);
         ownTow->isDrive = isDrive;
         if (!constraints.empty() || pushesLoad()) island.tow = ownTow.get();
         return;
@@ -156,7 +157,7 @@ void SimBodyAtom::updateTow(const SimStepSettings& step) {
     if (!isPut || constraints.empty()) return;
     if (!ownTow) ownTow = std::make_unique<SimTow>();
     const PhPose& poseBefore = trail.getPoseIn(lastStep - 1, pose);
-    if (ownTow->follow(poseBefore, pose, changes, step.inverseDt)) island.tow = ownTow.get();
+    if (ownTow->follow(poseBefore, pose, changes, inverseDt)) island.tow = ownTow.get();
 }
 
 /// Whether a script drives it against something loose, which is to feel its speed.

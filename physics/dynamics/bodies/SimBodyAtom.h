@@ -70,7 +70,7 @@ public:
     void setHold(DynHold newHold);
 
     /// To be called in every step, once the stamp is that of the step.
-    void updateTow(const SimStepSettings& step);
+    void updateTow(float inverseDt);
     /// Whether it has a mass, and yet takes along what hangs on it as a platform would.
     bool isTower() const { return island.tow && hold != DynHold::kNone && inverseMass.mass != 0; }
     /// To be called for a tower once that is known of all bodies of its island. What is towed does not push it: a car
@@ -119,8 +119,8 @@ public:
     DynSpeedLimits getMaxVelocity() const;
     void setMaxVelocity(const DynSpeedLimits& limits);
 
-    /// Applies acceleration, damping and the speed limits.
-    void updateVelocity(float dt);
+    /// Applies acceleration, damping and the speed limits, and lets a drive that was held up gain speed.
+    void updateVelocity(const SimStepSettings& step);
     const PhVec3& getSpinBeforeForces() const { return spinBeforeForces; }
     /// Whether its push matters beside this speed. What is frozen along an axis, or fell asleep, also has a tiny one.
     bool isPushedLike(const PhVec3& speed) const { return push.lengthSquared() * 100 > speed.lengthSquared(); }

@@ -134,13 +134,13 @@ void SimDynamics::solveIslands(std::span<const uint32_t> roots, SimThreadContext
 
 void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
     root.island.solverBody = nullptr;
-    if (root.constraints.empty() && root.managers.empty()) return root.updateVelocity(settings.dt);
+    if (root.constraints.empty() && root.managers.empty()) return root.updateVelocity(settings);
 
     uint32_t iterationCount = 0;
     bool hasTower = false;
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
-        atom->updateVelocity(settings.dt);
-        atom->updateTow(settings);
+        atom->updateVelocity(settings);
+        atom->updateTow(settings.inverseDt);
         hasTower |= atom->isTower();
         atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);

@@ -874,20 +874,27 @@ TEST_F(Bodies, WhatAScriptKeepsInAPlaneOrTurnsIsStillPushedAlong) {
 
 TEST_F(Bodies, WhoWasHeldUpIsNotSlowedByWhatHeMeetsLater) {
     AddGround();
-    const Thing hero = Add<BoxCollider>("Hero", {0, 0.45f, -2}, Motion::kDynamic);
-    const Thing rock = Add<BoxCollider>("Rock", {0, 0.45f, 0}, Motion::kDynamic);
-    const Thing ball = Add<SphereCollider>("Ball", {16, 0.45f, 0}, Motion::kDynamic);
-    rock.body->SetMass(1000);
-    const auto walk = [&](const Vector3f& velocity, int steps) {
-        engine.steps.fixedStep = [&] { hero.transform.SetPosition(hero.transform.GetPosition() + velocity * 0.02f); };
-        engine.RunFrames(steps, 0.02);
-    };
-    walk({0, 0, 12}, 50);
-    walk({0, 0, -4}, 50);
-    hero.transform.SetPosition({4, 0.45f, 0});
-    walk({12, 0, 0}, 100);
-    EXPECT_NEAR(hero.transform.GetPosition().x, 26, 2);
-    EXPECT_GT(ball.transform.GetPosition().x, hero.transform.GetPosition().x);
+    for (const bool floats : {false, true}) {
+        const float y = floats ? 20 : 0.45f;
+        const Thing hero = Add<BoxCollider>("Hero", {0, y, -2}, Motion::kDynamic);
+        const Thing rock = Add<BoxCollider>("Rock", {0, y, 0}, Motion::kDynamic);
+        const Thing ball = Add<SphereCollider>("Ball", {16, y, 0}, Motion::kDynamic);
+        for (const Thing& thing : {hero, rock, ball}) thing.body->SetUseGravity(!floats);
+        rock.body->SetMass(1000);
+        const auto walk = [&](const Vector3f& velocity, int steps) {
+            engine.steps.fixedStep = [&] {
+                hero.transform.SetPosition(hero.transform.GetPosition() + velocity * 0.02f);
+            };
+            engine.RunFrames(steps, 0.02);
+        };
+        walk({0, 0, 12}, 50);
+        walk({0, 0, -4}, 50);
+        hero.transform.SetPosition({4, y, 0});
+        walk({12, 0, 0}, 100);
+        EXPECT_NEAR(hero.transform.GetPosition().x, 26, 2) << floats;
+        EXPECT_GT(ball.transform.GetPosition().x, hero.transform.GetPosition().x) << floats;
+        for (const Thing& thing : {hero, rock, ball}) thing.gameObject.DeactivateComponents();
+    }
 }
 
 TEST_F(Bodies, ALightCarIsNoFasterThanItsScriptWithHeavyCargo) {
