@@ -215,11 +215,11 @@ const CharacterController* CharacterController::FindBearer() const {
 }
 
 void CharacterController::RideAlong() {
-    m_IsBorne = false;
     const Vector3f way = GetRide();
-    if (!(Magnitude(way) > kMinMoveDistance)) return;
     const CharacterController* bearer = FindBearer();
-    if (IsJump(way) && !bearer) return JumpTo(m_SettledCenter + way);
+    m_IsBorne = bearer && IsJump(way);
+    if (m_IsBorne || !(Magnitude(way) > kMinMoveDistance)) return;
+    if (IsJump(way)) return JumpTo(m_SettledCenter + way);
     const Transform& vehicle = FindWholeVehicle(way);
     const auto isAboard = [&vehicle](const ph::PhShape& shape) {
         const Collider* collider = FromShape(shape);
@@ -230,7 +230,7 @@ void CharacterController::RideAlong() {
         m_HasRidden = true;
         m_SettledCenter += way;
     } else if (bearer) {
-        m_IsBorne = IsJump(way) || Magnitude(way) > m_Made.radius + bearer->m_Made.radius;
+        m_IsBorne = Magnitude(way) > m_Made.radius + bearer->m_Made.radius;
     }
 }
 

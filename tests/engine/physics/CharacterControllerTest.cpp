@@ -194,6 +194,20 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFram
             EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 0.8f, 0)), 0.01f) << way.x << isOlder;
         }
     }
+
+    // On a raft that jumps, its passengers are taken along one after the other.
+    const Thing raft = AddBlock(hero.transform.GetPosition() + Vector3f(0, 7.82f, 0), {4, 0.2f, 4});
+    character.Teleport(raft.transform.GetPosition() + Vector3f(0, 1.18f, 0));
+    hero.transform.SetParent(&raft.transform);
+    rider.gameObject.DeactivateComponents();
+    rider.gameObject.Activate();
+    engine.RunFrames(2);
+    raft.transform.SetPosition(raft.transform.GetPosition() + Vector3f(30, 0, 0));
+    hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0, -4, 0));
+    engine.RunFrames(1, 0.3f);
+    EXPECT_NEAR(rider.transform.GetPosition().y, hero.transform.GetPosition().y + 0.8f, 0.01f);
+    hero.transform.SetParent(nullptr);
+
     const Thing mate = Add<CharacterController>("Mate", {0, 0, 3}, Motion::kStatic, &hero.transform);
     engine.RunFrames(2);
     const Vector3f start = hero.transform.GetPosition();
