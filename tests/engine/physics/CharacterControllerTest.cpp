@@ -215,6 +215,9 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFram
     hero.transform.SetPosition(start + Vector3f(2, -5, 0));
     engine.RunFrames(1, 0.3f);
     EXPECT_NEAR(mate.transform.GetPosition().x, start.x + 0.37f, 0.01f);
+    hero.transform.SetPosition(start + Vector3f(20, 0, 0));
+    engine.RunFrames(1);
+    EXPECT_GT(mate.transform.GetPosition().x, start.x + 10);
 }
 
 TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSweepsThemOff) {
