@@ -9,6 +9,7 @@
 #include "engine/render/camera/RenderLayer.h"
 #include "engine/render/camera/RenderManager.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/time/TimeManager.h"
 #include "platform/storage/UserFolders.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tests/support/Probe.h"
@@ -122,6 +123,16 @@ TEST_F(Cameras, AnOffscreenCameraDrawsBeforeItsTextureIsShown) {
     AddCamera(engine, Orthographic());
     AddCamera(engine, {.backgroundColor = {0, 1, 0, 1}, .depth = 9, .cullingMask = {0}, .targetTexture = &target});
     EXPECT_EQ(RenderCentre(), kGreen);
+}
+
+TEST_F(Cameras, LetShadersGlowWithTheTime) {
+    AddCamera(engine, Orthographic());
+    AddQuad(CreateMaterial("Color [_SinTime]"), {0, 0, 5});
+    engine.RunFrames(10, 0.2);
+    const ColorRGBA32 shown = RenderCentre();
+    const auto time = static_cast<float>(GetTimeManager().GetTime());
+    const ColorRGBAf sines(std::sin(time / 8), std::sin(time / 4), std::sin(time / 2), std::sin(time));
+    EXPECT_THAT(shown, IsColor(sines)) << time;
 }
 
 TEST_F(Cameras, RunTheirStepsInOrder) {
