@@ -248,7 +248,7 @@ void Rigidbody::UpdateMass() {
         m_Actor->updateMassFromShapes(0, m_Mass);
         return;
     }
-    // Triggers and open meshes have no substance to take an inertia from.
+    // Triggers and flat meshes have no substance to take an inertia from.
     m_Actor->setMass(m_Mass);
     m_Actor->setMassSpaceInertiaTensor(ph::PhVec3(m_Mass));
     m_Actor->setCMassOffsetLocalPose({});

@@ -23,7 +23,7 @@ struct MeshMeasures {
     float geometricEpsilon = 0;
     PhSphere sphere{};
     PhBounds3 bounds{};
-    std::optional<MeshMass> mass{};  ///< Nothing for a mesh that encloses no volume.
+    std::optional<MeshMass> mass{};  ///< Those of its bounds if it is open, and nothing if it is flat.
 
     /// False when a number is not finite or the bounds are inverted.
     bool load(ChunkReader& reader);

@@ -29,7 +29,7 @@ public:
     /// The number of shapes that use it. It cannot be released until that is 0.
     virtual uint32_t getReferenceCount() const = 0;
 
-    /// At density 1. A mesh that encloses no volume has the mass -1.
+    /// At density 1. An open mesh has those of its bounds, and a flat one the mass -1.
     virtual MeshMass getMassProperties() const = 0;
 
 protected:

@@ -12,8 +12,35 @@
 namespace ph {
 namespace {
 
-/// A surface that encloses less, as a share of the cube of its diagonal, is open or flat.
+/// A surface that encloses less, as a share of the cube of its diagonal, is flat.
 constexpr float kLeastVolume = 1e-6f;
+
+/// Around a solid, the sides that face one way are as large as those that face the other.
+bool isOpen(std::span<const PhVec3> vertices, std::span<const TriangleIndices> triangles) {
+    constexpr float kMostMissing = 0.1f;
+    PhVec3 missing{};
+    float area = 0;
+    for (const auto& [a, b, c] : triangles) {
+        const PhVec3 side = cross(vertices[b] - vertices[a], vertices[c] - vertices[a]);
+        missing += side;
+        area += side.length();
+    }
+    return missing.length() > kMostMissing * area;
+}
+
+MeshMass massOfBox(const PhBounds3& box) {
+    const PhVec3 size = box.max - box.min;
+    const PhVec3 center = box.center();
+    const float mass = size.x * size.y * size.z;
+    MeshMass solid{.mass = mass, .centerOfMass = center};
+    for (int row = 0; row < 3; ++row) {
+        for (int col = 0; col < 3; ++col) {
+            const float spread = row == col ? (dot(size, size) - size[row] * size[row]) / 12 + dot(center, center) : 0;
+            solid.inertia(row, col) = mass * (spread - center[row] * center[col]);
+        }
+    }
+    return solid;
+}
 
 void makeImplicitTriangles(IndexedMesh& mesh, bool flip) {
     mesh.triangles.resize(mesh.vertices.size() / 3);
@@ -89,9 +116,13 @@ bool TriangleMeshBuilder::importCleaned(const TriangleMeshCookDesc& desc) {
 
 void TriangleMeshBuilder::measure(const TriangleMeshCookDesc& desc) {
     measures = measureVertices(vertices);
-    const std::optional<SurfaceMass> mass = measureMass(vertices, triangles);
+    // What the waves of a carpet seem to enclose mostly cancels out. By the rest, it would be flung away at a touch.
+    std::optional<MeshMass> mass;
+    if (const std::optional<SurfaceMass> solid = measureMass(vertices, triangles))
+        mass = isOpen(vertices, triangles) ? massOfBox(measures.bounds) : solid->properties;
     const float diagonal = distance(measures.bounds.min, measures.bounds.max);
-    if (mass && mass->properties.mass > kLeastVolume * diagonal * diagonal * diagonal) measures.mass = mass->properties;
+    const float leastVolume = kLeastVolume * diagonal * diagonal * diagonal;
+    if (mass && mass->mass > leastVolume && mass->inertia.isFinite()) measures.mass = mass;
 
     setHeightField(desc.heightFieldVerticalAxis, desc.heightFieldVerticalExtent);
     if (const std::optional<HeightFieldMode>& mode = getHeightFieldMode()) {

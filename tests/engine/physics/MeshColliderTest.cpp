@@ -155,6 +155,35 @@ TEST_F(MeshColliders, AHullLandsOnAMovingSheetOfTriangles) {
     EXPECT_THAT(rock.witness.Take(), testing::ElementsAre("OnCollisionEnter Platform"));
 }
 
+// What the waves enclose nearly cancels out, and is no measure of how easily it turns.
+TEST_F(MeshColliders, OfAWavyCarpetFlingNothingAway) {
+    constexpr uint32_t kCells = 8;
+    Add<BoxCollider>("Floor", {0, -5, 0}, Motion::kStatic).transform.SetLocalScale({100, 10, 10});
+    for (int carpet = 0; carpet < 8; ++carpet) {
+        std::vector<Vector3f> vertices;
+        std::vector<uint32_t> triangles;
+        for (uint32_t row = 0; row <= kCells; ++row) {
+            for (uint32_t column = 0; column <= kCells; ++column) {
+                const float x = static_cast<float>(column) / 4 - 1;
+                const float z = static_cast<float>(row) / 4 - 1;
+                vertices.push_back({x, 0.2f * std::sin(5 * x + 3 * z + carpet), z});
+                const uint32_t here = row * (kCells + 1) + column;
+                const uint32_t next = here + kCells + 1;
+                if (row == kCells || column == kCells) continue;
+                triangles.insert(triangles.end(), {here, next, next + 1, here, next + 1, here + 1});
+            }
+        }
+        Mesh& sheet = CreateObject<Mesh>();
+        sheet.SetVertices(vertices);
+        sheet.SetTriangles(triangles);
+        const float place = 5 * static_cast<float>(carpet);
+        const Thing crate = Add<BoxCollider>("Crate", {place, 0.5f, 0}, Motion::kDynamic);
+        Of(Add<MeshCollider>("Carpet", {place + 0.3f, 2, 0.2f}, Motion::kDynamic)).SetSharedMesh(&sheet);
+        Step(100);
+        EXPECT_LT(Magnitude(crate.transform.GetPosition() - Vector3f{place, 0.45f, 0}), 0.5f) << carpet;
+    }
+}
+
 TEST_F(MeshColliders, StayInTouchWhileTheirScaleChanges) {
     // A storm closes in on a rock that swells on its way out.
     const Thing storm = AddMesh({}, Motion::kStatic);
