@@ -106,6 +106,17 @@ TEST(TriangleCooking, OnlyEdgesThatStandOutAreOwnedAndActive) {
         EXPECT_TRUE(rounded->getEdgeFlags(triangle).has(kNotOwned01));
 }
 
+TEST(TriangleCooking, AnOpenMeshHasTheMassOfItsBounds) {
+    const auto ramp = makeTriangleMesh(gridMesh(2, 1, [](float x, float) { return x; }));
+    MeshData box = boxMesh(PhVec3(1));
+    for (PhVec3& vertex : box.vertices) vertex += PhVec3(1);
+    const MeshMass expected = makeTriangleMesh(box)->getMassInformation().value();
+    const MeshMass mass = ramp->getMassInformation().value();
+    EXPECT_NEAR(mass.mass, expected.mass, 1e-4f);
+    EXPECT_LT(distance(mass.centerOfMass, expected.centerOfMass), 1e-4f);
+    for (int row = 0; row < 3; ++row) EXPECT_LT(distance(mass.inertia.rows[row], expected.inertia.rows[row]), 1e-4f);
+}
+
 TEST(TriangleCooking, AHeightFieldReachesToAnExtentOutsideItsHeights) {
     LoggingFoundation log;
     const MeshData ramp = gridMesh(5, 1, [](float x, float) { return 10 + 2 * x; });
