@@ -33,6 +33,7 @@ TEST_F(Bodies, FallOntoStaticCollidersAndTellBothSides) {
             EXPECT_NEAR(collision.relativeVelocity.y, up * std::sqrt(9.81f), 0.2f);
         };
     };
+    AddComponent<ConstantForce>(ball.gameObject);  // One of zero does not keep it awake.
     ball.witness.onEnter = expectImpact(1);
     ground.witness.onEnter = expectImpact(-1);
 
