@@ -60,6 +60,8 @@ public class MessageTests : ScriptTest
         CheckNotes("top bottom sibling");
         bottom.gameObject.SendMessageUpwards("TakeNothing");
         CheckNotes("bottom top");
+        bottom.gameObject.SendMessageUpwards("Vanish");
+        CheckNotes("bottom");
         top.gameObject.BroadcastMessage("Vanish");
         CheckNotes("top");
     }
