@@ -217,15 +217,7 @@ void PhysicsManager::UpdateAfterAnimation() {
     if (m_Characters.empty()) return;
     ReadMovedTransforms();
     for (CharacterController& character : m_Characters) character.RideAlong();
-    // Written at once, as a rider goes where the horse has got to, not where it was sent.
-    for (CharacterController& character : m_Characters) {
-        if (character.m_IsBorne) continue;
-        character.FollowTransform();
-        character.WriteTransform();
-    }
-    for (CharacterController& character : m_Characters) {
-        if (character.m_IsBorne) character.FollowBearer();
-    }
+    for (CharacterController& character : m_Characters) character.Follow();
     m_ControllerManager->updateControllers();
     m_ControllerHitReport->SendMessages();
 }

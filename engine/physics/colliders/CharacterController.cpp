@@ -206,15 +206,16 @@ const Transform& CharacterController::FindWholeVehicle(const Vector3f& ride) con
     return *whole;
 }
 
-const CharacterController* CharacterController::FindBearer() const {
+CharacterController* CharacterController::FindBearer() const {
     for (const Transform* above = FindComponent<Transform>()->GetParent(); above; above = above->GetParent()) {
-        const auto* bearer = above->FindComponent<CharacterController>();
+        auto* bearer = above->FindComponent<CharacterController>();
         if (bearer && bearer->m_Controller) return bearer;
     }
     return nullptr;
 }
 
 void CharacterController::RideAlong() {
+    m_IsDue = true;
     const Vector3f way = GetRide();
     const CharacterController* bearer = FindBearer();
     m_IsBorne = bearer && IsJump(way);
@@ -234,15 +235,22 @@ void CharacterController::RideAlong() {
     }
 }
 
-void CharacterController::FollowBearer() {
+void CharacterController::Follow() {
+    if (!std::exchange(m_IsDue, false)) return;
+    if (CharacterController* bearer = FindBearer()) {
+        bearer->Follow();
+        if (m_IsBorne) FollowBearer(*bearer);
+    }
+    FollowTransform();
+    WriteTransform();
+}
+
+void CharacterController::FollowBearer(const CharacterController& bearer) {
     const Vector3f way = GetRide();
-    const CharacterController& bearer = *FindBearer();
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
     // Who only walks beside it is stopped by walls.
     const bool isOnItsBack = std::hypot(seat.x, seat.z) < m_Made.radius + bearer.m_Made.radius;
     if (isOnItsBack || IsJump(way)) JumpTo(m_SettledCenter + way);
-    FollowTransform();
-    WriteTransform();
 }
 
 void CharacterController::FollowTransform() {

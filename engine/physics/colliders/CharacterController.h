@@ -92,10 +92,12 @@ private:
     /// Goes where its parent has taken it. Once all have, nobody runs into a passenger who is still where he was.
     void RideAlong();
     /// The character whose child it is, such as its horse.
-    const CharacterController* FindBearer() const;
-    /// After a frame in which that went so far that it is no longer below its rider, but in his way. It has walked by
-    /// now, and he goes where it has got to.
-    void FollowBearer();
+    CharacterController* FindBearer() const;
+    /// Walks where its scripts have put it, after its bearer: a rider goes where the horse has got to, not where it was
+    /// sent.
+    void Follow();
+    /// After a frame in which that went so far that it is no longer below its rider, but in his way.
+    void FollowBearer(const CharacterController& bearer);
     void FollowTransform();
     void WriteTransform();
     void AdvanceActor(float seconds);
@@ -115,6 +117,7 @@ private:
     std::vector<Seat> m_Seats;           ///< In all that was above it then. Its parent comes first.
     PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.
     bool m_HasSettled = false;
+    bool m_IsDue = false;      ///< In this frame, it has not yet walked.
     bool m_HasRidden = false;  ///< In this frame, with its vehicle.
     bool m_IsBorne = false;    ///< In this frame, its bearer goes far.
     bool m_HasWalked = false;  ///< In this frame.

@@ -172,8 +172,12 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceSto
         }
         hero.transform.SetPosition({0, 1.08f, 0});
         rider.transform.SetParent(&hero.transform);
+        engine.steps.afterUpdate = [&] {  // He has a weight of his own.
+            rider.transform.SetPosition(rider.transform.GetPosition() + Vector3f(0, -0.1f, 0));
+        };
         EXPECT_NEAR(Walk(60).x, 2.32f, 0.05f) << isOlder;
         EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.12f, 0)), 0.2f) << isOlder;
+        engine.steps.afterUpdate = {};
         DestroyGameObjectHierarchy(rider.gameObject);
     }
 }
