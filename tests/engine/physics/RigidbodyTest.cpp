@@ -225,6 +225,12 @@ TEST_F(Bodies, SpinFromWhereTheyAreTurnedAndAsTheirPresentCollidersAllow) {
     plate.body->AddForceAndTorque({}, {0, 20, 0});
     Step();
     EXPECT_NEAR(plate.body->GetAngularVelocity().y, 2.4f, 0.01f);
+
+    // A trigger has no substance, and its mass stands in for the inertia.
+    plate.collider.SetTrigger(true);
+    plate.body->AddForceAndTorque({}, {0, 20, 0});
+    Step();
+    EXPECT_NEAR(plate.body->GetAngularVelocity().y, 2.4f + 0.4f, 0.01f);
 }
 
 TEST_F(Bodies, TurnAboutTheCentreOfCollidersThatWereJustMovedHoweverSmall) {
