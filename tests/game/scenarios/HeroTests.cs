@@ -173,7 +173,9 @@ public class HeroTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         TPPickup launcher = TPItemDrops.launchers.Drop(new Vector3(100, 0.4f, -7));
         Check.Near(new Vector3(100, 5, -7), launcher.transform.position);
+        TPPickup another = TPItemDrops.launchers.Drop(Ahead(200));
         yield return Seconds(1.2f);
+        another.transform.position = launcher.transform.position * 1.4f;
         moveThumb.Push(launcher.transform.position);
         yield return Until(() => TPGameState.counterMode == TPCounterMode.Launcher, 2, "he takes it");
         Vector3 start = Hero.position;
@@ -181,6 +183,7 @@ public class HeroTests : StageTest
         Check.Near(85, Vector3.Distance(start, Hero.position), 4, "a second's way, which is slow");
         moveThumb.Lift();
         Check.True(TPStageEffect.ammo >= 25 && TPStageEffect.ammo <= 34, "25 to 34 rockets");
+        Check.True(another.enabled, "the other one, which lies in his way, is left there");
 
         fireThumb.Push(Vector3.forward);
         foreach (TPEnemyPool pool in new[] { mites, hoppers })

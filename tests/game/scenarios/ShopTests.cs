@@ -236,6 +236,7 @@ public class ShopTests : StageTest
         Check.Equal(3, TPGameState.lives);
         yield return Until(() => TPGameState.activeTurrets == 1, 95, "the first turret leaves");
         Check.Near(90 + 1.4f + 0.8f, Time.time - bought, 1);
+        Check.True(Hud.markerButton.picture.enabled, "the shop's button is back");
     }
 
     public IEnumerator ATurretGoesOnToWhateverIsStillInRange()
