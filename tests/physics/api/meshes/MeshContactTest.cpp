@@ -166,32 +166,38 @@ TEST_F(MeshContacts, WhatLandsHardSlidesOnOverTheSeamsOfItsFloor) {
 }
 
 TEST_F(MeshContacts, BallsRollOverAFloorOfTilesWithoutAHopAndGetNoFaster) {
+    const PhTriangleMeshShapeDesc model(makeMesh(boxMesh(PhVec3(0.5f))));
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     scene->setGroupCollisionFlag(1, 1, false);
-    for (int i = 0; i < 70; ++i) addStatic({0.5f + i / 7, -0.5f, 0.5f + i % 7}, kUnitBox);
-    for (const auto& [speed, steps] : {std::pair{8.0f, 60}, {0.3f, 500}}) {
-        for (const float radius : {0.05f, 0.1f, 0.25f}) {
-            PhSphereShapeDesc shape(radius);
-            shape.group = 1;
-            std::vector<PhActor*> balls;
-            for (int i = 0; i < 100; ++i)
-                balls.push_back(&addBody({0.5f + i % 10 / 10.0f, radius, 0.5f + i / 10 / 10.0f}, shape));
-            run(40);
-            const float height = balls[0]->getGlobalPosition().y;
-            for (PhActor* ball : balls) ball->setLinearVelocity(PhVec3(0.87f, 0, 0.49f) * speed);
-            float highest = 0;
-            float fastest = 0;
-            for (int step = 0; step < steps; ++step) {
-                run(1);
-                for (const PhActor* ball : balls) {
-                    highest = std::max(highest, ball->getGlobalPosition().y - height);
-                    fastest = std::max(fastest, ball->getLinearVelocity().length());
+    for (const PhShapeDesc* tile : std::initializer_list<const PhShapeDesc*>{&kUnitBox, &model}) {
+        for (int i = 0; i < 70; ++i) addStatic({0.5f + i / 7, -0.5f, 0.5f + i % 7}, *tile);
+        for (const auto& [speed, steps] : {std::pair{8.0f, 60}, {0.3f, 500}}) {
+            for (const float radius : {0.05f, 0.1f, 0.25f}) {
+                SCOPED_TRACE(testing::Message()
+                             << radius << " at " << speed << " on " << static_cast<int>(tile->getType()));
+                PhSphereShapeDesc shape(radius);
+                shape.group = 1;
+                std::vector<PhActor*> balls;
+                for (int i = 0; i < 100; ++i)
+                    balls.push_back(&addBody({0.5f + i % 10 / 10.0f, radius, 0.5f + i / 10 / 10.0f}, shape));
+                run(40);
+                const float height = balls[0]->getGlobalPosition().y;
+                for (PhActor* ball : balls) ball->setLinearVelocity(PhVec3(0.87f, 0, 0.49f) * speed);
+                float highest = 0;
+                float fastest = 0;
+                for (int step = 0; step < steps; ++step) {
+                    run(1);
+                    for (const PhActor* ball : balls) {
+                        highest = std::max(highest, ball->getGlobalPosition().y - height);
+                        fastest = std::max(fastest, ball->getLinearVelocity().length());
+                    }
                 }
+                EXPECT_LT(highest, 0.03f);
+                EXPECT_LT(fastest, speed + 0.05f);
+                for (PhActor* ball : balls) scene->releaseActor(*ball);
             }
-            EXPECT_LT(highest, 0.03f) << radius << " at " << speed;
-            EXPECT_LT(fastest, speed + 0.05f) << radius << " at " << speed;
-            for (PhActor* ball : balls) scene->releaseActor(*ball);
         }
+        while (scene->getNbActors() > 0) scene->releaseActor(*scene->getActors().back());
     }
 }
 
