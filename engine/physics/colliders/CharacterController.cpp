@@ -239,7 +239,7 @@ void CharacterController::Follow() {
     if (!std::exchange(m_IsDue, false)) return;
     if (CharacterController* bearer = FindBearer()) {
         bearer->Follow();
-        if (m_IsBorne) FollowBearer(*bearer);
+        FollowBearer(*bearer);
     }
     FollowTransform();
     WriteTransform();
@@ -247,6 +247,14 @@ void CharacterController::Follow() {
 
 void CharacterController::FollowBearer(const CharacterController& bearer) {
     const Vector3f way = GetRide();
+    if (!m_IsBorne) {
+        if (!(Magnitude(way) > kMinMoveDistance)) return;
+        // Made in one move with his own fall, it would end within a horse that leaps.
+        m_Controller->move(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
+        m_SettledCenter += way;
+        m_HasRidden = true;
+        return;
+    }
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
     // Who only walks beside it is stopped by walls.
     const bool isOnItsBack = std::hypot(seat.x, seat.z) < m_Made.radius + bearer.m_Made.radius;

@@ -96,7 +96,8 @@ private:
     /// Walks where its scripts have put it, after its bearer: a rider goes where the horse has got to, not where it was
     /// sent.
     void Follow();
-    /// After a frame in which that went so far that it is no longer below its rider, but in his way.
+    /// Makes the bearer's way, before its own. In a frame in which that went so far that it is no longer below its
+    /// rider, but in his way, he passes it.
     void FollowBearer(const CharacterController& bearer);
     void FollowTransform();
     void WriteTransform();

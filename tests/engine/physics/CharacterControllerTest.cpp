@@ -177,6 +177,11 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceSto
         };
         EXPECT_NEAR(Walk(60).x, 2.32f, 0.05f) << isOlder;
         EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.12f, 0)), 0.2f) << isOlder;
+        for (int i = 0; i < 8; ++i) {  // It leaps.
+            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0, 0.3f, 0));
+            engine.RunFrames(1);
+        }
+        EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.12f, 0)), 0.2f) << isOlder;
         engine.steps.afterUpdate = {};
         DestroyGameObjectHierarchy(rider.gameObject);
     }
