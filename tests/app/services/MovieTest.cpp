@@ -403,6 +403,26 @@ TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
         EXPECT_GE(steps, 200);
         EXPECT_THAT(getColor(), IsNearColor(0, 0, 255));
     }
+
+    const std::string pipe = m_Folder / "pipe.mkv";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    std::latch mayGoOn(1);
+    const std::jthread slowServer([&] {
+        std::ofstream file(pipe, std::ios::binary);
+        file << m_Bytes.substr(0, m_Bytes.size() / 2) << std::flush;
+        mayGoOn.wait();
+        file << m_Bytes.substr(m_Bytes.size() / 2);
+    });
+    BeginFilm(pipe, speaker);
+    EXPECT_TRUE(WaitUntil([&] { return ShowFilm(screen, speaker, 0.01f), speaker.IsPlaying(); }));
+    for (int i = 0; i < 300; ++i) ShowFilm(screen, speaker, 0.01f);
+    mayGoOn.count_down();
+    int steps = 0;
+    EXPECT_TRUE(WaitUntil([&] { return ++steps, !ShowFilm(screen, speaker, 0.01f); }));
+    EXPECT_GE(steps, 80) << "what comes late is not skipped";
+
+    BeginFilm(m_Folder.Write("jingle.wav", MakeWav(Signal(kTestSampleRate / 10))), speaker);
+    EXPECT_TRUE(WaitUntil([&] { return !ShowFilm(screen, speaker, 0.01f); }));
     BeginFilm(m_Folder / "missing.mkv", speaker);
     EXPECT_THROW((void)WaitUntil([&] { return !ShowFilm(screen, speaker, 0.01f); }), std::runtime_error);
 
