@@ -201,6 +201,26 @@ TEST_F(MeshContacts, BallsRollOverAFloorOfTilesWithoutAHopAndGetNoFaster) {
     }
 }
 
+TEST_F(MeshContacts, BeamsSlideAskewOverAFloorOfTilesWithoutAHop) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    scene->setGroupCollisionFlag(1, 1, false);
+    const PhTriangleMeshShapeDesc tile(makeMesh(boxMesh(PhVec3(0.5f))));
+    for (int i = 0; i < 130; ++i) addStatic({0.5f + i / 10, -0.5f, 0.5f + i % 10}, tile);
+    PhBoxShapeDesc beam({0.9f, 0.3f, 0.3f});
+    beam.group = 1;
+    std::vector<PhActor*> beams;
+    for (int i = 0; i < 40; ++i) {
+        beams.push_back(&addBody({2, 0.3f, 2}, beam));
+        beams[i]->setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, kPi * i / 40)));
+    }
+    run(30);
+    for (PhActor* body : beams) body->setLinearVelocity({7, 0, 4});
+    for (int step = 0; step < 60; ++step) {
+        run(1);
+        for (const PhActor* body : beams) ASSERT_LT(body->getGlobalPosition().y, 0.3f);
+    }
+}
+
 TEST_F(MeshContacts, BallsRollOnRailsOfSeveralPiecesWithoutAHop) {
     const float radius = 0.5f;
     const PhBoxShapeDesc rail({2, 0.05f, 0.05f});
