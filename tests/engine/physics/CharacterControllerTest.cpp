@@ -223,6 +223,7 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFram
     AddBlock(start + Vector3f(1, 0, 3), {0.1f, 2, 2});
     hero.transform.SetPosition(start + Vector3f(2, -5, 0));
     engine.RunFrames(1, 0.3f);
+    Walk(3);
     EXPECT_NEAR(mate.transform.GetPosition().x, start.x + 0.37f, 0.01f);
     hero.transform.SetPosition(start + Vector3f(20, 0, 0));
     engine.RunFrames(1);
