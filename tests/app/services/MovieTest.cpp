@@ -34,7 +34,7 @@ void BeginFilm(const std::string& url, AudioSource& speaker);
 bool ShowFilm(Renderer& screen, AudioSource& speaker, float seconds);
 MonoObject* FetchText(const std::string& url);
 std::string TakeText(MonoObject* download);
-extern PPtr<Texture2D> gPicture;
+Texture2D* GetPicture(Renderer& screen);
 
 namespace {
 
@@ -388,20 +388,27 @@ TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
 
 TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
     GameObject& wall = CreateGameObjectWithComponents("Wall", {"Transform", "MeshRenderer", "AudioSource"});
+    GameObject& door = CreateGameObjectWithComponents("Door", {"Transform", "MeshRenderer"});
     auto& screen = *ObjectCast<Renderer>(wall.FindComponentOfClass(ClassID::kRenderer));
+    auto& poster = *ObjectCast<Renderer>(door.FindComponentOfClass(ClassID::kRenderer));
     auto& speaker = *ObjectCast<AudioSource>(wall.FindComponentOfClass(ClassID::kAudioSource));
-    const auto getColor = [] { return *reinterpret_cast<ColorRGBA32*>(gPicture->GetImageView().GetPixel(0, 0)); };
-    for (int film = 0; film < 2; ++film) {
+    const auto getColor = [](Renderer& shown) {
+        return *reinterpret_cast<ColorRGBA32*>(GetPicture(shown)->GetImageView().GetPixel(0, 0));
+    };
+    for (Renderer* shown : {&poster, &screen}) {
         BeginFilm(m_Path, speaker);
-        ASSERT_TRUE(WaitUntil([&] { return ShowFilm(screen, speaker, 0.01f), speaker.IsPlaying(); }));
+        ASSERT_TRUE(WaitUntil([&] { return ShowFilm(*shown, speaker, 0.01f), speaker.IsPlaying(); }));
         int steps = 1;
-        for (; steps < 50; ++steps) ShowFilm(screen, speaker, 0.01f);
-        EXPECT_THAT(getColor(), IsNearColor(255, 0, 0));
-        EXPECT_TRUE(ShowFilm(screen, speaker, 0));
+        for (; steps < 50; ++steps) ShowFilm(*shown, speaker, 0.01f);
+        EXPECT_THAT(getColor(*shown), IsNearColor(255, 0, 0));
+        EXPECT_TRUE(ShowFilm(*shown, speaker, 0));
         EXPECT_FALSE(speaker.IsPlaying()) << "the game is paused";
-        ASSERT_TRUE(WaitUntil([&] { return ++steps, !ShowFilm(screen, speaker, 0.01f); }));
+        if (shown == &screen) {
+            EXPECT_THAT(getColor(poster), IsNearColor(0, 0, 255)) << "it keeps its last picture";
+        }
+        ASSERT_TRUE(WaitUntil([&] { return ++steps, !ShowFilm(*shown, speaker, 0.01f); }));
         EXPECT_GE(steps, 200);
-        EXPECT_THAT(getColor(), IsNearColor(0, 0, 255));
+        EXPECT_THAT(getColor(*shown), IsNearColor(0, 0, 255));
     }
 
     const std::string pipe = m_Folder / "pipe.mkv";
