@@ -122,6 +122,7 @@ void NetworkManager::OnJoinAccept(const SystemAddress& sender, BitStream& fields
 void NetworkManager::OnServerDisconnected(uint8_t id) {
     if (!TellOfEnd(id)) return;
     m_Session.role = NetworkRole::kNone;
+    m_Session.ownPlayerID = kNoPlayer;
     m_Session.players.clear();
     m_Session.levelStates = {};
     m_Session.askedToJoin = net::UNASSIGNED_SYSTEM_ADDRESS;

@@ -250,6 +250,7 @@ TEST_F(Session, OnlyTheEndOfTheServersConnectionEndsAClientsSession) {
         EXPECT_EQ(TakeJournal(), Lines{expected});
         EXPECT_FALSE(manager.IsClient());
         EXPECT_EQ(manager.GetPlayerCount(), 0);
+        EXPECT_EQ(manager.GetOwnPlayerID(), -1);
         manager.CloseSession(0, true);
     }
 

@@ -102,7 +102,13 @@ TEST_F(SharedFile, AClientNeverRunsOutOfViewIDs) {
 
     GameObject& prefab = *AddView({}, "Buoy").GetGameObject();
     MakePrefab(prefab);
-    EXPECT_ANY_THROW(for (int i = 0; i < 200; ++i) Create(prefab, {}, Quaternionf::kIdentity)) << "without an answer";
+    const auto createMany = [&] {
+        for (int i = 0; i < 200; ++i) Create(prefab, {}, Quaternionf::kIdentity);
+    };
+    EXPECT_ANY_THROW(createMany()) << "without an answer";
+    server->Stop(100);
+    Run();
+    EXPECT_NO_THROW(createMany()) << "alone again";
 }
 
 }  // namespace
