@@ -127,6 +127,7 @@ void NetworkView::ResetState() {
     const NetworkViewID first = GetFirstID();
     if (first.IsSceneID() && !GetNetworkManager().FindAnyView(first)) SetViewID(first);
     m_InitialStateSent = {};
+    m_InitialStateReceived = false;
     ForgetOwner();
 }
 

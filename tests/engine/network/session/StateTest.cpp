@@ -957,6 +957,24 @@ TEST_F(State, WhoeverJoinsLateFindsWhatACallHasHungUpWhereItHangs) {
     }
 }
 
+// Its player has stayed in the level, where the session before had it elsewhere.
+TEST_F(State, WhatACallHangsUpInTheNextSessionHangsWhereItIsToldToo) {
+    NetworkView& lamp = AddView(kServers);
+    AddComponent<Rigidbody>(*lamp.GetGameObject());
+    engine.AddScript("Callee", lamp.GetGameObject());
+    JoinServer().Send(FullState(kServers, 5));
+    Run();
+    manager.CloseSession(100, true);
+    TakeJournal();
+
+    Remote& next = JoinServer();
+    next.CallRPC("HangUp", CallTo(kServers, 0));
+    Run();
+    next.Send(FullState(kServers, 20));
+    Run(1000);
+    EXPECT_NEAR(GetX(lamp), 20, 0.1f);
+}
+
 // Its wheels have no view of their own, and its gun has one only for calls. But where its trailer is comes first, and
 // where its tow hook is, as the car sees it, comes last, and of its seat nothing is told.
 TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
