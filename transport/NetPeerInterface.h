@@ -67,7 +67,8 @@ public:
     virtual std::string GetConnectionPassword() const = 0;
     /// Refuses a second connection from one ip within 100 ms.
     virtual void SetConnectionRateLimit(bool isOn) = 0;
-    /// A pattern is a dotted quad, or the start of one and a "*". A `duration` of 0 is for ever.
+    /// A pattern is a dotted quad, or the start of one and a "*". A `duration` of 0 is for ever, also after `Stop`.
+    /// Nor can this peer connect to whom it has banned.
     virtual void BanAddress(std::string_view pattern, TimeMS duration = 0) = 0;
     virtual void UnbanAddress(std::string_view pattern) = 0;
     virtual void ClearBans() = 0;
