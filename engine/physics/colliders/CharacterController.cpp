@@ -176,12 +176,11 @@ void CharacterController::JumpTo(const Vector3f& center) {
 }
 
 bool CharacterController::IsFar(const Vector3f& way) const {
-    const float length = m_Made.height + 2 * m_Made.radius;
-    return std::hypot(way.x, way.z) > m_Made.radius || way.y > m_Made.radius || way.y < -length;
+    return std::hypot(way.x, way.z) > m_Made.radius || way.y > m_Made.radius || way.y < -GetLength();
 }
 
 bool CharacterController::IsJump(const Vector3f& way) const {
-    return Magnitude(way) > kLongestWay * (m_Made.height + 2 * m_Made.radius);
+    return Magnitude(way) > kLongestWay * GetLength();
 }
 
 Vector3f CharacterController::GetRide() const {
@@ -217,10 +216,11 @@ CharacterController* CharacterController::FindBearer() const {
 void CharacterController::RideAlong() {
     m_IsDue = true;
     const Vector3f way = GetRide();
-    const CharacterController* bearer = FindBearer();
-    m_IsBorne = bearer && IsJump(way);
-    if (m_IsBorne || !(Magnitude(way) > kMinMoveDistance)) return;
-    if (IsJump(way)) return JumpTo(m_SettledCenter + way);
+    if (!(Magnitude(way) > kMinMoveDistance)) return;
+    if (IsJump(way)) {
+        if (!FindBearer()) JumpTo(m_SettledCenter + way);
+        return;
+    }
     const Transform& vehicle = FindWholeVehicle(way);
     const auto isAboard = [&vehicle](const ph::PhShape& shape) {
         const Collider* collider = FromShape(shape);
@@ -230,8 +230,6 @@ void CharacterController::RideAlong() {
     if (m_Controller->rideAlong(ToPhysics(way), isAboard, layers)) {
         m_HasRidden = true;
         m_SettledCenter += way;
-    } else if (bearer) {
-        m_IsBorne = Magnitude(way) > m_Made.radius + bearer->m_Made.radius;
     }
 }
 
@@ -247,18 +245,18 @@ void CharacterController::Follow() {
 
 void CharacterController::FollowBearer(const CharacterController& bearer) {
     const Vector3f way = GetRide();
-    if (!m_IsBorne) {
-        if (!(Magnitude(way) > kMinMoveDistance)) return;
-        // Made in one move with his own fall, it would end within a horse that leaps.
-        m_Controller->move(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
-        m_SettledCenter += way;
-        m_HasRidden = true;
-        return;
-    }
+    if (IsJump(way)) return JumpTo(m_SettledCenter + way);
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
-    // Who only walks beside it is stopped by walls.
-    const bool isOnItsBack = std::hypot(seat.x, seat.z) < m_Made.radius + bearer.m_Made.radius;
-    if (isOnItsBack || IsJump(way)) JumpTo(m_SettledCenter + way);
+    const float width = m_Made.radius + bearer.m_Made.radius;
+    const bool isOnItsBack = std::hypot(seat.x, seat.z) < width && seat.y > (GetLength() - bearer.GetLength()) / 2;
+    // Who only walks beside it or hangs below is stopped by walls and the floor, and takes steps of his own.
+    if (!isOnItsBack || !(Magnitude(way) > kMinMoveDistance)) return;
+    // It is no longer below him, but in his way.
+    if (Magnitude(way) > width) return JumpTo(m_SettledCenter + way);
+    // Made in one move with his own fall, it would end within a horse that leaps.
+    m_Controller->move(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
+    m_SettledCenter += way;
+    m_HasRidden = true;
 }
 
 void CharacterController::FollowTransform() {

@@ -74,6 +74,8 @@ private:
 
     /// The capsule that the settings ask for.
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
+    /// In the world, with both caps.
+    float GetLength() const { return m_Made.height + 2 * m_Made.radius; }
     Vector3f GetWorldCenter() const;
     /// How far its vehicle has taken it since its last move.
     Vector3f GetRide() const;
@@ -96,8 +98,7 @@ private:
     /// Walks where its scripts have put it, after its bearer: a rider goes where the horse has got to, not where it was
     /// sent.
     void Follow();
-    /// Makes the bearer's way, before its own. In a frame in which that went so far that it is no longer below its
-    /// rider, but in his way, he passes it.
+    /// On its bearer's back, makes the way of that before its own.
     void FollowBearer(const CharacterController& bearer);
     void FollowTransform();
     void WriteTransform();
@@ -120,7 +121,6 @@ private:
     bool m_HasSettled = false;
     bool m_IsDue = false;      ///< In this frame, it has not yet walked.
     bool m_HasRidden = false;  ///< In this frame, with its vehicle.
-    bool m_IsBorne = false;    ///< In this frame, its bearer goes far.
     bool m_HasWalked = false;  ///< In this frame.
     bool m_FollowsOwner = false;
     ph::ControllerCollisionFlags m_CollisionFlags;

@@ -228,6 +228,32 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFram
     hero.transform.SetPosition(start + Vector3f(20, 0, 0));
     engine.RunFrames(1);
     EXPECT_GT(mate.transform.GetPosition().x, start.x + 10);
+
+    // A dragon sets down whom it has carried below it.
+    character.Teleport({0, 4.08f, 20});
+    const Thing prey = Add<CharacterController>("Prey", {0, -2.5f, 0}, Motion::kStatic, &hero.transform);
+    engine.RunFrames(2);
+    hero.transform.SetPosition({0, 2.58f, 20});
+    engine.RunFrames(1, 0.3f);
+    EXPECT_NEAR(prey.transform.GetPosition().y, 1.08f, 0.01f);
+}
+
+TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
+    const Thing follower = Add<CharacterController>("Follower", {0, 0, 3}, Motion::kStatic, &hero.transform);
+    for (int i = 0; i < 12; ++i) {
+        const float height = 0.2f * static_cast<float>(i + 1);
+        AddBlock({1.5f + 0.3f * static_cast<float>(i), height / 2, 3}, {0.3f, height, 2});
+    }
+    AddBlock({5.1f, 3, 3}, {0.5f, 6, 2});
+    engine.steps.afterUpdate = [&] {
+        follower.transform.SetPosition(follower.transform.GetPosition() + Vector3f(0, -0.05f, 0));
+    };
+    const Vector3f end = Walk(40);
+    EXPECT_NEAR(follower.transform.GetPosition().x, end.x, 1e-3f);
+    Walk(20);
+    EXPECT_TRUE(static_cast<CharacterController&>(follower.collider)
+                    .GetCollisionFlags()
+                    .has(ph::ControllerCollisionFlag::kSides));
 }
 
 TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSweepsThemOff) {
