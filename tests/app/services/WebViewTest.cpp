@@ -377,9 +377,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {MakePage("%PDF-1.4\n", "application/pdf", ""), MakeErrorPage("This kind of file cannot be shown.")}};
     for (const auto& [html, other] : same) EXPECT_EQ(DrawPage(html), DrawPage(other)) << html;
 
-    const std::pair<std::string, std::string> different[] = {{"x<sup>2</sup>", "x<small>2</small>"},
-                                                             {"<s>new</s>", "new"},
-                                                             {"<table border=1><td>a", "<table border=0><td>a"}};
+    const std::pair<std::string, std::string> different[] = {
+        {"x<sup>2</sup>", "x<small>2</small>"},
+        {"<s>new</s>", "new"},
+        {"<ul><li>a</ul>", "<ul style='list-style: none'><li>a</ul>"},
+        {"<table border=1><td>a", "<table border=0><td>a"}};
     for (const auto& [html, other] : different) EXPECT_NE(DrawPage(html), DrawPage(other)) << html;
 }
 
