@@ -183,12 +183,20 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceSto
         }
         EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.12f, 0)), 0.2f) << isOlder;
         engine.steps.afterUpdate = {};
+
+        const Vector3f seat = rider.transform.GetPosition();
+        const Thing roof = AddBlock(seat + Vector3f(0.9f, 0.6f, 0), {0.2f, 3, 9});
+        EXPECT_NEAR(Walk(6).x, seat.x + 0.6f, 0.01f);
+        EXPECT_NEAR(rider.transform.GetPosition().x, seat.x + 0.22f, 0.01f) << "a low roof stops him";
+        DestroyGameObjectHierarchy(roof.gameObject);
         DestroyGameObjectHierarchy(rider.gameObject);
     }
 }
 
 TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFrame) {
-    const Thing rider = Add<CharacterController>("Rider", {0, 0.8f, 0}, Motion::kStatic, &hero.transform);
+    Transform& saddle = *engine.CreateGameObject("Saddle", &hero.transform).FindComponent<Transform>();
+    saddle.SetLocalPosition({});
+    const Thing rider = Add<CharacterController>("Rider", {0, 0.8f, 0}, Motion::kStatic, &saddle);
     for (const bool isOlder : {false, true}) {
         if (isOlder) {
             hero.gameObject.DeactivateComponents();
