@@ -12,7 +12,6 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/input/Touches.h"
-#include "engine/render/renderers/Renderer.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scene/PlayerState.h"
@@ -30,11 +29,10 @@
 namespace vexil {
 
 // The file that the page on services gives to whoever makes a game.
-void BeginFilm(const std::string& url, AudioSource& speaker);
-bool ShowFilm(Renderer& screen, AudioSource& speaker, float seconds);
+bool ShowFilm(GameObject& place, const std::string& url, float seconds);
 MonoObject* FetchText(const std::string& url);
 std::string TakeText(MonoObject* download);
-Texture2D* GetPicture(Renderer& screen);
+Texture2D* GetPicture(GameObject& place);
 
 namespace {
 
@@ -387,29 +385,31 @@ TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
 }
 
 TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
-    GameObject& wall = CreateGameObjectWithComponents("Wall", {"Transform", "MeshRenderer", "AudioSource"});
-    GameObject& door = CreateGameObjectWithComponents("Door", {"Transform", "MeshRenderer"});
-    auto& screen = *ObjectCast<Renderer>(wall.FindComponentOfClass(ClassID::kRenderer));
-    auto& poster = *ObjectCast<Renderer>(door.FindComponentOfClass(ClassID::kRenderer));
-    auto& speaker = *ObjectCast<AudioSource>(wall.FindComponentOfClass(ClassID::kAudioSource));
-    const auto getColor = [](Renderer& shown) {
-        return *reinterpret_cast<ColorRGBA32*>(GetPicture(shown)->GetImageView().GetPixel(0, 0));
+    GameObject& tv = CreateGameObjectWithComponents("TV", {"Transform", "MeshRenderer", "AudioSource"});
+    GameObject& radio = CreateGameObjectWithComponents("Radio", {"Transform", "AudioSource"});
+    GameObject& ware = CreateGameObjectWithComponents("Ware", {"Transform", "MeshRenderer"});
+    const auto& speaker = *tv.FindComponent<AudioSource>();
+    const auto show = [](GameObject& place, const std::string& url) { return ShowFilm(place, url, 0.01f); };
+    const auto getColor = [](GameObject& place) {
+        return *reinterpret_cast<ColorRGBA32*>(GetPicture(place)->GetImageView().GetPixel(0, 0));
     };
-    for (Renderer* shown : {&poster, &screen}) {
-        BeginFilm(m_Path, speaker);
-        ASSERT_TRUE(WaitUntil([&] { return ShowFilm(*shown, speaker, 0.01f), speaker.IsPlaying(); }));
-        int steps = 1;
-        for (; steps < 50; ++steps) ShowFilm(*shown, speaker, 0.01f);
-        EXPECT_THAT(getColor(*shown), IsNearColor(255, 0, 0));
-        EXPECT_TRUE(ShowFilm(*shown, speaker, 0));
-        EXPECT_FALSE(speaker.IsPlaying()) << "the game is paused";
-        if (shown == &screen) {
-            EXPECT_THAT(getColor(poster), IsNearColor(0, 0, 255)) << "it keeps its last picture";
-        }
-        ASSERT_TRUE(WaitUntil([&] { return ++steps, !ShowFilm(*shown, speaker, 0.01f); }));
-        EXPECT_GE(steps, 200);
-        EXPECT_THAT(getColor(*shown), IsNearColor(0, 0, 255));
-    }
+    ASSERT_TRUE(WaitUntil([&] { return show(tv, m_Path), speaker.IsPlaying(); }));
+    int steps = 1;
+    for (; steps < 50; ++steps) show(tv, m_Path);
+    EXPECT_THAT(getColor(tv), IsNearColor(255, 0, 0));
+    EXPECT_TRUE(ShowFilm(tv, m_Path, 0));
+    EXPECT_FALSE(speaker.IsPlaying()) << "the game is paused";
+
+    const std::string jingle = m_Folder.Write("jingle.wav", MakeWav(Signal(kTestSampleRate / 10)));
+    const std::string photo = m_Folder.Write("photo.ppm", "P6 1 1 255\n\xff\xff\xff");
+    EXPECT_TRUE(WaitUntil([&] { return !show(radio, jingle); }));
+    EXPECT_TRUE(WaitUntil([&] { return !show(ware, photo); }));
+    EXPECT_THROW((void)WaitUntil([&] { return !show(ware, m_Folder / "missing.png"); }), std::runtime_error);
+    ASSERT_TRUE(WaitUntil([&] { return ++steps, !show(tv, m_Path); }));
+    EXPECT_GE(steps, 200) << "the others do not disturb it";
+    EXPECT_THAT(getColor(tv), IsNearColor(0, 0, 255));
+    EXPECT_THAT(getColor(ware), IsNearColor(255, 255, 255)) << "it keeps its last picture";
+    EXPECT_TRUE(WaitUntil([&] { return show(tv, m_Path), getColor(tv).r > 200; })) << "it begins anew";
 
     const std::string pipe = m_Folder / "pipe.mkv";
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
@@ -420,18 +420,12 @@ TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
         mayGoOn.wait();
         file << m_Bytes.substr(m_Bytes.size() / 2);
     });
-    BeginFilm(pipe, speaker);
-    EXPECT_TRUE(WaitUntil([&] { return ShowFilm(screen, speaker, 0.01f), speaker.IsPlaying(); }));
-    for (int i = 0; i < 300; ++i) ShowFilm(screen, speaker, 0.01f);
+    EXPECT_TRUE(WaitUntil([&] { return show(tv, pipe), speaker.IsPlaying(); }));
+    for (int i = 0; i < 300; ++i) show(tv, pipe);
     mayGoOn.count_down();
-    int steps = 0;
-    EXPECT_TRUE(WaitUntil([&] { return ++steps, !ShowFilm(screen, speaker, 0.01f); }));
+    steps = 0;
+    EXPECT_TRUE(WaitUntil([&] { return ++steps, !show(tv, pipe); }));
     EXPECT_GE(steps, 80) << "what comes late is not skipped";
-
-    BeginFilm(m_Folder.Write("jingle.wav", MakeWav(Signal(kTestSampleRate / 10))), speaker);
-    EXPECT_TRUE(WaitUntil([&] { return !ShowFilm(screen, speaker, 0.01f); }));
-    BeginFilm(m_Folder / "missing.mkv", speaker);
-    EXPECT_THROW((void)WaitUntil([&] { return !ShowFilm(screen, speaker, 0.01f); }), std::runtime_error);
 
     const TestServer server([](TestServer::Client& client) {
         client.Respond("news", client.ReadRequest().starts_with("GET /news") ? "200 OK" : "404 Not Found");
