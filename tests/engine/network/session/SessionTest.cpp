@@ -262,6 +262,7 @@ TEST_F(Session, OnlyTheEndOfTheServersConnectionEndsAClientsSession) {
 
 TEST_F(Session, WhoHearsThatItIsOverMayHostTheNextOneAtOnce) {
     mono_add_internal_call("Heir::TakeOver", reinterpret_cast<const void*>(+[] {
+                               EXPECT_NE(GetNetworkManager().GetOwnPlayerID(), kNoPlayer) << "his things are still his";
                                GetNetworkManager().CloseSession(0, true);
                                StartServer();
                            }));
