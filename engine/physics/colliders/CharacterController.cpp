@@ -180,7 +180,10 @@ bool CharacterController::IsFar(const Vector3f& way) const {
 }
 
 bool CharacterController::IsJump(const Vector3f& way) const {
-    return Magnitude(way) > kLongestWay * GetLength();
+    if (!(Magnitude(way) > kLongestWay * GetLength())) return false;
+    // As far as its leader walks in a frame, a small follower does, too.
+    const CharacterController* bearer = FindBearer();
+    return !bearer || bearer->IsJump(way);
 }
 
 Vector3f CharacterController::GetRide() const {
@@ -254,7 +257,9 @@ void CharacterController::FollowBearer(const CharacterController& bearer) {
     // It is no longer below him, but in his way.
     if (Magnitude(way) > width) return JumpTo(m_SettledCenter + way);
     // Made in one move with his own fall, it would end within a horse that leaps.
+    m_IsBorne = true;
     m_Controller->move(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
+    m_IsBorne = false;
     m_SettledCenter += way;
     m_HasRidden = true;
 }

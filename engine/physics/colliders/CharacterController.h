@@ -51,6 +51,10 @@ public:
     /// Whether such a copy jumps, rather than staying that way short of where its owner is.
     bool IsFar(const Vector3f& way) const;
 
+    /// Whether it is just now making the way of the one on whose back it is. That one has already gone ahead, and
+    /// another who sits before it may not have, so it passes characters.
+    bool IsBorne() const { return m_IsBorne; }
+
     /// Where the last walk met something.
     ph::ControllerCollisionFlags GetCollisionFlags() const { return m_CollisionFlags; }
 
@@ -122,6 +126,7 @@ private:
     bool m_IsDue = false;      ///< In this frame, it has not yet walked.
     bool m_HasRidden = false;  ///< In this frame, with its vehicle.
     bool m_HasWalked = false;  ///< In this frame.
+    bool m_IsBorne = false;    ///< Only while it makes its bearer's way.
     bool m_FollowsOwner = false;
     ph::ControllerCollisionFlags m_CollisionFlags;
     /// How far its actor is still behind, and with how many metres per second it follows. If that made the way of a

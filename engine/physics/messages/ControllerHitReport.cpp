@@ -16,7 +16,9 @@ void ControllerHitReport::onShapeHit(const ph::ControllerShapeHit& hit) {
 bool ControllerHitReport::isObstacle(const ph::PhController& controller, const ph::PhShape& shape) const {
     const auto* character = static_cast<const CharacterController*>(controller.getUserData());
     const Collider* collider = Collider::FromShape(shape);
-    return !collider || !collider->FindComponent<Transform>()->IsChildOf(*character->FindComponent<Transform>());
+    if (!collider) return true;
+    if (character->IsBorne() && collider->GetClassID() == ClassID::kCharacterController) return false;
+    return !collider->FindComponent<Transform>()->IsChildOf(*character->FindComponent<Transform>());
 }
 
 void ControllerHitReport::SendMessages() {

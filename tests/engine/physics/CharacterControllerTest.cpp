@@ -193,6 +193,26 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceSto
     }
 }
 
+TEST_F(CharacterControllerTest, AllWhoAreOnAHorseKeepTheirSeats) {
+    std::vector<std::pair<Transform*, Vector3f>> riders;
+    // Two sit on it, and one holds on behind.
+    for (const Vector3f& seat : {Vector3f(-0.35f, 2.1f, 0), {0.35f, 2.1f, 0}, {-0.5f, 0.4f, 0}}) {
+        const Thing rider = Add<CharacterController>("Rider", seat, Motion::kStatic, &hero.transform);
+        static_cast<CharacterController&>(rider.collider).SetRadius(0.25f);
+        riders.emplace_back(&rider.transform, Vector3f());
+    }
+    engine.RunFrames(2);
+    for (auto& [rider, seat] : riders) seat = rider->GetLocalPosition();
+    for (const float stride : {0.3f, -0.3f, 0.7f}) {
+        for (int i = 0; i < 10; ++i) {
+            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(stride, -0.1f, 0));
+            engine.RunFrames(1);
+        }
+        for (const auto& [rider, seat] : riders)
+            EXPECT_LT(Magnitude(rider->GetLocalPosition() - seat), 0.01f) << stride << ", " << seat.x;
+    }
+}
+
 TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFrame) {
     Transform& saddle = *engine.CreateGameObject("Saddle", &hero.transform).FindComponent<Transform>();
     saddle.SetLocalPosition({});
@@ -244,6 +264,21 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFram
     hero.transform.SetPosition({0, 2.58f, 20});
     engine.RunFrames(1, 0.3f);
     EXPECT_NEAR(prey.transform.GetPosition().y, 1.08f, 0.01f);
+}
+
+TEST_F(CharacterControllerTest, APuppyStaysOnTheFloorAsItsMasterLandsBesideItInALongFrame) {
+    const Thing puppy = Add<CharacterController>("Puppy", {2, -0.8f, 0}, Motion::kStatic, &hero.transform);
+    puppy.transform.SetLocalScale({0.2f, 0.2f, 0.2f});
+    puppy.gameObject.DeactivateComponents();
+    puppy.gameObject.Activate();
+    engine.RunFrames(2);
+    const Vector3f place = puppy.transform.GetPosition();
+    hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0, 1.5f, 0));
+    puppy.transform.SetPosition(place);
+    engine.RunFrames(2);
+    hero.transform.SetPosition(hero.transform.GetPosition() - Vector3f(0, 1.6f, 0));
+    engine.RunFrames(1, 0.15f);
+    EXPECT_NEAR(puppy.transform.GetPosition().y, place.y, 0.01f);
 }
 
 TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
