@@ -40,6 +40,8 @@ function(vexil_compile_ahead_of_time name)
                 ${MONO} ${VEXIL_MONO_OPTIONS} ${ARGN}
                 --aot=full,static,${VEXIL_AOT_TRAMPOLINES},temp-path=${assemblerFiles},outfile=${object}
                 ${VEXIL_MANAGED_DIR}/${name}.dll > ${VEXIL_AOT_DIR}/${name}.log
+        # Beside other code, debuggers misread what Mono tells them of its types, and gdb then finds no line of any file.
+        COMMAND ${CMAKE_OBJCOPY} --remove-section=.debug_info ${object}
         COMMAND ${CMAKE_COMMAND} -E rm -r ${assemblerFiles}
         DEPENDS ${name}_dll ${VEXIL_MANAGED_DIR}/${name}.dll mscorlib_dll ${VEXIL_MANAGED_DIR}/mscorlib.dll
         COMMENT "Compiling ${name}.dll ahead of time"

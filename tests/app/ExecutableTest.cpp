@@ -112,5 +112,13 @@ TEST_F(ExecutableTest, SaysWhyItCannotStart) {
     }
 }
 
+TEST_F(ExecutableTest, DebuggersCanReadWhereItsCodeComesFrom) {
+    const std::string command = "readelf --debug-dump=info --dwarf-depth=1 " + m_Bundle.GetPath() + "/halvane";
+    std::FILE* complaints = popen((command + " 2>&1 >/dev/null").c_str(), "r");
+    for (char line[256]; std::fgets(line, sizeof(line), complaints);) m_Output += line;
+    EXPECT_EQ(pclose(complaints), 0);
+    EXPECT_EQ(m_Output, "");
+}
+
 }  // namespace
 }  // namespace vexil
