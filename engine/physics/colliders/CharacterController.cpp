@@ -250,12 +250,10 @@ void CharacterController::FollowBearer(const CharacterController& bearer) {
     const Vector3f way = GetRide();
     if (IsJump(way)) return JumpTo(m_SettledCenter + way);
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
-    const float width = m_Made.radius + bearer.m_Made.radius;
-    const bool isOnItsBack = std::hypot(seat.x, seat.z) < width && seat.y > (GetLength() - bearer.GetLength()) / 2;
+    const bool isOnItsBack = std::hypot(seat.x, seat.z) < m_Made.radius + bearer.m_Made.radius &&
+                             seat.y > (GetLength() - bearer.GetLength()) / 2;
     // Who only walks beside it or hangs below is stopped by walls and the floor, and takes steps of his own.
     if (!isOnItsBack || !(Magnitude(way) > kMinMoveDistance)) return;
-    // It is no longer below him, but in his way.
-    if (Magnitude(way) > width) return JumpTo(m_SettledCenter + way);
     // Made in one move with his own fall, it would end within a horse that leaps.
     m_IsBorne = true;
     m_Controller->move(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);

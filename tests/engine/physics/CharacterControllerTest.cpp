@@ -211,6 +211,13 @@ TEST_F(CharacterControllerTest, AllWhoAreOnAHorseKeepTheirSeats) {
         for (const auto& [rider, seat] : riders)
             EXPECT_LT(Magnitude(rider->GetLocalPosition() - seat), 0.01f) << stride << ", " << seat.x;
     }
+
+    const Thing finish = AddBlock(hero.transform.GetPosition() + Vector3f(3, 0, 0), {0.1f, 9, 9});
+    finish.collider.SetTrigger(true);
+    engine.steps.afterUpdate = [&] { hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(2, 0, 0)); };
+    engine.RunFrames(4, 0.1f);
+    engine.steps.afterUpdate = {};
+    EXPECT_EQ(std::ranges::count(finish.witness.Take(), "OnTriggerEnter Rider"), 3) << "in long frames, too";
 }
 
 TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFrame) {
