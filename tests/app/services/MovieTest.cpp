@@ -403,6 +403,7 @@ TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
     const std::string jingle = m_Folder.Write("jingle.wav", MakeWav(Signal(kTestSampleRate / 10)));
     const std::string photo = m_Folder.Write("photo.ppm", "P6 1 1 255\n\xff\xff\xff");
     EXPECT_TRUE(WaitUntil([&] { return !show(radio, jingle); }));
+    EXPECT_TRUE(WaitUntil([&] { return !show(ware, jingle); })) << "it has no loudspeaker";
     EXPECT_TRUE(WaitUntil([&] { return !show(ware, photo); }));
     EXPECT_THROW((void)WaitUntil([&] { return !show(ware, m_Folder / "missing.png"); }), std::runtime_error);
     ASSERT_TRUE(WaitUntil([&] { return ++steps, !show(tv, m_Path); }));
