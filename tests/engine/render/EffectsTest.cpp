@@ -290,12 +290,15 @@ TEST_F(Effects, TheSkyFillsWhatTheSceneLeavesEmpty) {
 TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
     LoadBuiltinShader("Internal-Halo.shader");
     GetRenderSettings().SetSettings({.haloStrength = 1});
-    Light& light = AddLight(engine, {.color = {1, 0, 0, 1}, .range = 4, .drawHalo = true});
-    for (const auto& [distance, red] : {std::pair{8.0f, 255}, {7.0f, 191}, {3.9f, 0}}) {
+    Light& light = AddLight(engine, {.color = {1, 0, 0, 1}, .intensity = 0.8f, .range = 4, .drawHalo = true});
+    for (const auto& [distance, red] : {std::pair{8.0f, 204}, {7.0f, 153}, {3.9f, 0}}) {
         light.FindComponent<Transform>()->SetPosition({0, 0, distance});
         EXPECT_NEAR(RenderCentre().r, red, 2) << distance;
     }
     light.FindComponent<Transform>()->SetPosition({0, 0, 8});
+    MeshRenderer& bulb = AddQuad(CreatePlainMaterial(ColorRGBAf::kBlack), {0, 0, 7});
+    EXPECT_NEAR(RenderCentre().r, 204, 2) << "before the bulb";
+    bulb.SetEnabled(false);
     light.SetEnabled(false);
     EXPECT_EQ(RenderCentre(), kBlack);
 
@@ -306,7 +309,7 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
     camera.SetSettings({.backgroundColor = ColorRGBAf::kBlack, .cullingMask = {~1u}});
     EXPECT_EQ(RenderCentre(), kBlack);
     light.SetEnabled(true);
-    for (const auto& [layer, red] : {std::pair{5, 255}, {0, 0}}) {
+    for (const auto& [layer, red] : {std::pair{5, 204}, {0, 0}}) {
         light.GetGameObject()->SetLayer(layer);
         EXPECT_NEAR(RenderCentre().r, red, 2) << "on layer " << layer;
     }

@@ -208,6 +208,9 @@ TEST_F(GUIElements, PixelCorrectTextLiesInItsRectangleAtEveryAnchor) {
         EXPECT_EQ(FindPixels(kRed), (Rectf{rect.x + 1, rect.y + 4, 18, 8})) << anchor;
         EXPECT_EQ(FindPixels(kGreen), (Rectf{rect.x + 1, rect.y + 8, 14, 4})) << anchor;
     }
+    text.GetSettings().text = "a\nb";
+    text.GetSettings().lineSpacing = 2;
+    EXPECT_EQ(text.GetScreenRect(nullptr).height, 48) << "two lines, each twice as high";
 }
 
 TEST_F(GUIElements, OtherTextIsSizedByTheViewport) {

@@ -130,6 +130,7 @@ public class DrawingTests : GUITest
         yield return Draw(() => GUI.Label(new Rect(0, 0, 70 + text.x, 100), content, style));
         Rect wrapped = GUIDriver.GetCoveredRect();
         Check.True(wrapped.height > 32 + text.y / 3, "three lines beside a picture at " + wrapped);
+        Check.Equal(0f, GUIDriver.GetPixel(32, 3).r, "above the picture, which is beside the middle line");
     }
 
     public IEnumerator AStyleShowsTheStateThatMattersMost()
@@ -146,13 +147,16 @@ public class DrawingTests : GUITest
         yield return Draw(() =>
         {
             GUI.backgroundColor = Color.transparent;
+            GUI.enabled = !flags.Contains("disabled");
             if (IsRepaint)
             {
                 style.Draw(Area, new GUIContent("MMM"), flags.Contains("hover"), flags.Contains("active"),
                     flags.Contains("on"), flags.Contains("focus"));
             }
         });
-        foreach (string each in new[] { "hover", "hover active focus", "hover focus", "on", "on hover", "active" })
+        string[] cases =
+            { "hover", "hover active focus", "hover focus", "on", "on hover", "active", "hover disabled" };
+        foreach (string each in cases)
         {
             yield return Show(() => flags = each);
             float red = 0;
@@ -160,7 +164,7 @@ public class DrawingTests : GUITest
                 red = Mathf.Max(red, GUIDriver.GetPixel(x, 28).r);
             Note((int)(red * 5 + 0.9f));
         }
-        CheckNotes("1 2 3 4 4 0");
+        CheckNotes("1 2 3 4 4 0 0");
     }
 
     public IEnumerator TurningAboutAPivotCarriesWhatIsDrawnAfterIt()
