@@ -110,13 +110,13 @@ objects:
       aim: [0, 45, 0]
       tint: [$red, 0.25]
       targets: [Water, 1]
-      waves: [{boss: true, wait: 2}, [false, 0.5, []], {boss: true}]
+      waves: [{boss: true, wait: 2}, [false, 0.5, ~], {boss: true}]
       scores: [1, 2, 3]
       paint: Paint
       manual: Gun
 )");
     for (const char* line : {"numbers 3 True 2.5 '$5' 18 3", "offset 0 4 0, aim 45", "tint 1 0 0.25", "wave True 2",
-                             "wave False 0.5", "wave True 7 0", "paint Paint", "12 pages in Leather"}) {
+                             "wave False 0.5 0", "wave True 7 0", "paint Paint", "12 pages in Leather"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
 }
