@@ -137,6 +137,11 @@ TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
     EXPECT_THAT(counts, testing::ElementsAre(20, 20, 20, 0, 20));
 
     const PPtr<GameObject> gameObject = emitter.GetGameObject();
+    gameObject->DeactivateComponents();
+    gameObject->Activate();
+    engine.RunFrames(1, 0.1);
+    EXPECT_GT(particles.at(0).energy, 0.2f) << "an explosion that comes back from a pool begins anew";
+
     animator.SetAutodestruct(true);
     engine.RunFrames(3, 0.1);
     EXPECT_NE(gameObject.GetIfLoaded(), nullptr);

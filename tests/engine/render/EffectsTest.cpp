@@ -304,15 +304,18 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
 
     GameObject& lantern = engine.CreateGameObject();
     lantern.FindComponent<Transform>()->SetPosition({0, 0, 10});
-    AddComponent<Halo>(lantern);
+    Halo& glow = *AddComponent<Halo>(lantern);
     EXPECT_NEAR(RenderCentre().g, 128, 2);
     camera.SetSettings({.backgroundColor = ColorRGBAf::kBlack, .cullingMask = {~1u}});
     EXPECT_EQ(RenderCentre(), kBlack);
     light.SetEnabled(true);
-    for (const auto& [layer, red] : {std::pair{5, 204}, {0, 0}}) {
+    for (const auto& [layer, red] : {std::pair{0, 0}, {5, 204}}) {
         light.GetGameObject()->SetLayer(layer);
         EXPECT_NEAR(RenderCentre().r, red, 2) << "on layer " << layer;
     }
+    glow.SetEnabled(false);
+    glow.SetEnabled(true);
+    EXPECT_NEAR(RenderCentre().r, 204, 2) << "whatever other lamps go off and on";
 }
 
 TEST_F(Effects, HalosAreDrawnJustBeforeTheTransparentQueue) {

@@ -196,10 +196,13 @@ public class DrawingTests : GUITest
         Check.Near(new Vector3(0, 0.5f, 0.5f), new Vector3(pixel.r, pixel.g, pixel.b), 0.04f);
     }
 
-    public IEnumerator ABoxEndsOnThePixelWhereItsNeighbourBegins()
+    public IEnumerator ABoxEndsOnThePixelWhereItsNeighbourBeginsUnlessItOverflows()
     {
-        yield return Draw(() => GUI.Box(new Rect(10.4f, 20.4f, 20.4f, 20.4f), "", Plain()));
+        GUIStyle style = Plain();
+        yield return Draw(() => GUI.Box(new Rect(10.4f, 20.4f, 20.4f, 20.4f), "", style));
         CheckCovered(10, 20, 21, 21);
+        yield return Show(() => style.m_Overflow.top = 4);
+        CheckCovered(10, 16, 21, 25);
     }
 
     public IEnumerator ASelectionIsPaintedBetweenItsCursorPositions()
