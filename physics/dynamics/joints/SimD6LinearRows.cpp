@@ -1,6 +1,7 @@
 #include "physics/dynamics/joints/SimD6LinearRows.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "physics/dynamics/solver/rows/SimSteadyLink.h"
 #include "physics/foundation/math/Frames.h"
@@ -8,6 +9,27 @@
 namespace ph {
 
 using enum DynD6Motion;
+
+namespace {
+
+/// Of the pendulum that swings about the anchor as the body would.
+float pendulumLength(const SimSolverSide& side, const PhVec3& arm) {
+    const auto& [mass, inertia] = side.body->inverseMass;
+    const float length = arm.length();
+    const float swing = length * std::max({inertia.x, inertia.y, inertia.z});
+    return swing > 0 ? length + mass / swing : std::numeric_limits<float>::max();
+}
+
+/// That of the side which is easier to turn by it.
+PhVec3 heavierArm(const SimLock& lock) {
+    const auto ease = [](const SimSolverSide& side, const PhVec3& arm) {
+        const PhVec3& inverse = side.body->inverseMass.inertia;
+        return arm.lengthSquared() * std::max({inverse.x, inverse.y, inverse.z});
+    };
+    return ease(lock.pair.side0, lock.arm0) > ease(lock.pair.side1, lock.arm1) ? lock.arm0 : lock.arm1;
+}
+
+}  // namespace
 
 void SimD6LinearRows::addDrives() const {
     const DynD6JointDesc& joint = rows.joint;
@@ -63,13 +85,9 @@ bool SimD6LinearRows::isCarriedBySide1() const {
     return rows.layout.lockedAngularCount == 3 && atom0 && atom0->inverseMass.mass > inverseMass1;
 }
 
-/// That of the side which is easier to turn by it.
-PhVec3 SimD6LinearRows::heavierArm(const SimSolverPair& pair) const {
-    const auto ease = [](const SimSolverSide& side, const PhVec3& arm) {
-        const PhVec3& inverse = side.body->inverseMass.inertia;
-        return arm.lengthSquared() * std::max({inverse.x, inverse.y, inverse.z});
-    };
-    return ease(pair.side0, arm0) > ease(pair.side1, arm1) ? arm0 : arm1;
+/// Whether the anchors are farther apart than either body reaches when it swings.
+bool SimD6LinearRows::isTorn(const SimSolverPair& pair) const {
+    return offset.length() > std::min(pendulumLength(pair.side0, arm0), pendulumLength(pair.side1, arm1));
 }
 
 void SimD6LinearRows::addLocks() const {
@@ -79,8 +97,12 @@ void SimD6LinearRows::addLocks() const {
     const PhVec3 pushedArm0 = slides && !actsAtAnchor0 ? arm0ToAnchor1() : arm0;
     const PhVec3 pushedArm1 = actsAtAnchor0 ? arm1ToAnchor0() : arm1;
     SimLock& lock = rows.lockAnchors(pushedArm0, pushedArm1);
-    SimSteadyLink(lock.pair, pushedArm0, pushedArm1, rows.lockImpulses.linear, rows.context.step);
-    if (!slides) {
+    // What is torn apart is drawn together without turning anybody. Else the links of a chain would turn too far in
+    // every step, and whirl about for good.
+    const bool torn = !slides && isTorn(lock.pair);
+    if (torn) lock.arm0 = lock.arm1 = {};
+    SimSteadyLink(lock.pair, lock.arm0, lock.arm1, rows.lockImpulses.linear, rows.context.step);
+    if (!slides && !torn) {
         SimHubArm hubArm0{rows.joint.frame0.p};
         SimHubArm hubArm1{rows.joint.frame1.p};
         if (rows.layout.lockedAngularCount >= 2) {
@@ -90,7 +112,7 @@ void SimD6LinearRows::addLocks() const {
         SimSteadyHub(lock.pair, hubArm0, hubArm1, rows.context);
     }
     const auto hold = [&](const PhVec3& direction) { lock.add(direction, -dot(offset, direction)); };
-    PhVec3 along = heavierArm(lock.pair);
+    PhVec3 along = heavierArm(lock);
     if (!slides && along.unitize() > 0) {
         // A push along the arm turns nobody, so that it takes nothing from the other two.
         const auto [first, second] = PhBuildPerpendicularAxes(along);

@@ -1296,6 +1296,32 @@ TEST_F(JointTest, AChainThatCracksLikeAWhipHoldsTogetherAndGainsNoEnergy) {
     }
 }
 
+TEST_F(JointTest, AChainWhoseLoadIsDraggedTooFarAndLetGoComesTogetherAgain) {
+    constexpr float kLink = 0.5f;
+    constexpr int kLinks = 6;
+    for (float angle = 0; angle < 2 * kPi; angle += 0.7f) {
+        std::vector<PhActor*> links{nullptr};
+        for (int i = 0; i <= kLinks; ++i) {
+            const PhVec3 top = kAxisY * (-kLink * static_cast<float>(i));
+            const PhVec3 place = kPivot + top - kAxisY * (kLink / 2);
+            links.push_back(i < kLinks ? &addBody(place, PhBoxShapeDesc({0.05f, kLink / 2, 0.05f}), {.mass = 1})
+                                       : &addBody(place, PhSphereShapeDesc(kLink), {.mass = 30}));
+            scene->createJoint(describe<PhRevoluteJointDesc>(links[i], links[i + 1], top, i % 2 ? kAxisX : kAxisZ));
+        }
+        for (int step = 0; step < 50; ++step) {
+            putAtRest(*links.back(), PhVec3{std::cos(angle), std::sin(angle), 0} * (2 * kLink * kLinks));
+            run(1);
+        }
+        run(300);
+        links.erase(links.begin());
+        for (int step = 0; step < 50; ++step) {
+            run(1);
+            for (const PhActor* link : links) ASSERT_LT(offsetOf(*link).length(), kLink * (kLinks + 1)) << angle;
+        }
+        for (PhActor* link : links) scene->releaseActor(*link);
+    }
+}
+
 TEST_F(JointTest, ALoadedChainSwingsOnThroughUnevenStepsAndChangesOfItsJoints) {
     constexpr float kLongStep = 0.02f;
     for (const auto& [shortStep, changes] : {std::pair{0.008f, false}, {kLongStep, true}}) {
