@@ -330,11 +330,13 @@ public class CreatureTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         GUITexture marker = ((TPRoamingEnemy)Place(hives, Ahead(550))).edgeMarker;
+        GUITexture itemMarker = ((TPBlinkEffectC)TPItemDrops.cogs.Drop(Ahead(400)).visual).marker;
         foreach (TPOption option in new[] { TPOption.On, TPOption.Off, TPOption.On })
         {
-            TPGameState.markerMode = option;
+            TPGameState.markerMode = TPGameState.showMarkers = option;
             yield return Frames(3);
             Check.Equal(option == TPOption.On, marker.enabled, "the marker shows");
+            Check.Equal(option == TPOption.On, itemMarker.enabled, "the item's marker shows");
         }
         TPPlayer.instance.EndGameByGauge();
         yield return Frames(3);

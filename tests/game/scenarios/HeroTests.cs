@@ -194,6 +194,11 @@ public class HeroTests : StageTest
             yield return Frames(3);
             Check.Equal(0, neighbour.HitPoints, "the mite beside it");
         }
+        start = Hero.position;
+        moveThumb.Push(Vector3.right);
+        yield return Seconds(1);
+        Check.Near(57, Vector3.Distance(start, Hero.position), 4, "a second's way while he fires");
+        moveThumb.Lift();
         yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 11, "it is spent");
         Check.True(TPGameState.playerProp.enabled, "his own guns are back");
     }

@@ -269,6 +269,8 @@ public class ShopTests : StageTest
         yield return StartCoroutine(Ram(() => Place(hives, target.position + Ahead(5)), hull, byHive));
         Check.True(hives[0].HitPoints < 9, "the hive is hurt as well");
         hives.DisableAll();
+        GUITexture display = offer == TPOffer.Walker ? Hud.walkerHullGauge : Hud.skimmerHullGauge;
+        Check.Equal((float)hull(), display.pixelInset.width, "the hull on display");
         while (hull() > 0)
             yield return StartCoroutine(Ram(() => TPStageObjects.SpawnWanderer(target.position), hull, byWisp));
 
