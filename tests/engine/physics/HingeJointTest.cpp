@@ -146,6 +146,12 @@ TEST_F(HingeJointTest, BouncesOffTheLimitThatSaysSoWhateverTheGravity) {
     EXPECT_NEAR(hinge.GetVelocity(), -0.8f * 4 * 57.3f, 10);
     Step(25);
     EXPECT_NEAR(hinge.GetAngle(), -30, 1);
+
+    hinge.SetLimits({-30, 30, 0.5f, 0});
+    door.body->SetAngularVelocity({0, 0, -4});
+    door.body->SetVelocity(door.transform.TransformDirection({0, -4, 0}));
+    Step(3);
+    EXPECT_NEAR(hinge.GetVelocity(), 0.5f * 4 * 57.3f, 10);
 }
 
 TEST_F(HingeJointTest, AFigureThatFallsOnItsFeetBendsItsKneesNoFurtherThanTheyGo) {
