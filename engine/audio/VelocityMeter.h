@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <utility>
 
 #include "base/math/Vector3.h"
@@ -36,6 +37,7 @@ private:
 
         Vector3f latest;
         std::array<Vector3f, 3> earlier;  ///< From the last one on.
+        uint32_t rests = 0;               ///< A bit for each, the lowest for the latest.
         bool isEmpty = true;
     };
 

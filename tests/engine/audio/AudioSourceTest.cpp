@@ -236,9 +236,9 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
 TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
     AudioClip& clip = CreateClip(steady, {.is3D = true});
     const std::tuple<RolloffMode, float, float> cases[] = {
-        {RolloffMode::kLogarithmic, 4, 0.25f}, {RolloffMode::kLogarithmic, 0.5f, 1},
-        {RolloffMode::kLinear, 250.5f, 0.5f},  {RolloffMode::kLinear, 600, 0},
-        {RolloffMode::kCustom, 4, 0.6f},       {RolloffMode::kCustom, 20, 0},
+        {RolloffMode::kLogarithmic, 1000, 0.001f}, {RolloffMode::kLogarithmic, 0.5f, 1},
+        {RolloffMode::kLinear, 250.5f, 0.5f},      {RolloffMode::kLinear, 600, 0},
+        {RolloffMode::kCustom, 4, 0.6f},           {RolloffMode::kCustom, 20, 0},
     };
     for (const auto& [mode, distance, gain] : cases) {
         AudioSource& source = AddSource(clip, {distance, 0, 0});
@@ -372,6 +372,12 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
         listener.FindComponent<Transform>()->SetPosition({0.3f * (frame % 2), 0, 0});
         engine.RunFrames();
         EXPECT_EQ(getVelocity(), 0) << "a camera that shakes";
+    }
+    float way = 0;
+    for (const bool hasState : {0, 0, 1, 0, 1, 1, 0, 1, 0, 0, 1, 1, 0, 1, 0, 1, 1, 0, 1}) {
+        listener.FindComponent<Transform>()->SetPosition({way += hasState ? 2 : 0, 0, 0});
+        engine.RunFrames();
+        EXPECT_EQ(getVelocity(), 0) << "what another player's computer moves comes in steps, at " << way;
     }
     for (int frame = 0; frame < 30; ++frame) {
         const Vector3f place{std::cos(0.1f * frame), 0, std::sin(0.1f * frame)};

@@ -373,11 +373,12 @@ TEST(Sound, NoNoteIsLostBehindTheEnd) {
     }
 }
 
-TEST(Sound, AHighpassHalvesWhatLiesTwoOctavesBelowIt) {
+TEST(Sound, AHighpassHalvesWhatLiesTwoOctavesBelowItAndDetuneAddsATone) {
     const std::vector<float> samples =
-        SynthesizeSound(SourceNode::Parse("{length: 1, loop: true, peak: 1, voices: [{wave: sine, pitch: 100, "
-                                          "highpass: 400}, {wave: sine, pitch: 5000}]}",
-                                          "sound.yaml"))
+        SynthesizeSound(
+            SourceNode::Parse("{length: 1, loop: true, peak: 1, voices: [{wave: sine, pitch: 100, "
+                              "highpass: 400}, {wave: sine, pitch: 5000}, {wave: sine, pitch: 1000, detune: 12}]}",
+                              "sound.yaml"))
             .samples;
     const auto getLevel = [&](double hertz) {
         std::complex<double> sum;
@@ -387,6 +388,7 @@ TEST(Sound, AHighpassHalvesWhatLiesTwoOctavesBelowIt) {
         return std::abs(sum);
     };
     EXPECT_NEAR(getLevel(100) / getLevel(5000), 0.5, 0.05);
+    EXPECT_NEAR(getLevel(2000) / getLevel(1000), 1, 0.05);
 }
 
 TEST(Sound, APannedVoiceEchoesFromTheOtherSide) {
