@@ -29,6 +29,8 @@ constexpr double kUsualFrameTime = 1.0 / 25;
 /// More than a second, at any rate.
 constexpr size_t kMostKeptPictures = 250;
 constexpr const char* kStallTimeoutMicroseconds = "60000000";
+/// In bytes, for one plane of a picture. A tiny file can claim to hold a picture of gigabytes.
+constexpr size_t kLargestPlane = 128 * 1024 * 1024;
 
 int Check(int result) {
     if (result >= 0) return result;
@@ -131,6 +133,7 @@ struct MovieReader::Track {
 MovieReader::MovieReader(const std::string& url, const std::atomic<bool>& isCancelled, Sink sink)
     : m_Sink(std::move(sink)) {
     av_log_set_level(AV_LOG_QUIET);
+    av_max_alloc(kLargestPlane);
     Open(url, isCancelled);
     m_Video = OpenTrack(AVMEDIA_TYPE_VIDEO);
     m_Audio = OpenTrack(AVMEDIA_TYPE_AUDIO);

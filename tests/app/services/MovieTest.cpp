@@ -281,6 +281,9 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     });
     EXPECT_TRUE(play(refusing.GetURL("/film.mjpeg"))) << "it hangs up, and then does not give the rest";
     EXPECT_TRUE(play(m_Folder.Write("text.mkv", "no movie")));
+    constexpr std::string_view kHugePicture("GIF89a\x80>\x80>\0\0\0,\0\0\0\0\1\0\1\0\x80\0\0\0\xff\xff\xff\2\2D\1\0;",
+                                            35);
+    EXPECT_TRUE(play(m_Folder.Write("huge.gif", kHugePicture))) << "its 35 bytes would become a gigabyte";
     EXPECT_TRUE(play(m_Folder.Write("cut.mkv", m_Bytes.substr(0, m_Bytes.size() / 2))));
 
     std::mt19937 random(5);
