@@ -182,9 +182,13 @@ TEST_F(Calls, LateJoinersGetTheBufferedCallsThatWereNotPurged) {
     };
     for (const auto& [sender, request, left] : steps) {
         sender.Send(request);
+        const net::TimeMS joinTime = net::GetTimeMS();
         Remote& late = AddClient();
         ASSERT_EQ(late.calls.size(), left.size()) << request.ToText();
-        for (size_t i = 0; i < left.size(); ++i) EXPECT_EQ(late.calls[i].payload, calls[left[i]].second.ToBytes());
+        for (size_t i = 0; i < left.size(); ++i) {
+            EXPECT_EQ(late.calls[i].payload, calls[left[i]].second.ToBytes());
+            EXPECT_GE(late.calls[i].timeStamp, joinTime);
+        }
         late->Stop(100);
     }
 }
