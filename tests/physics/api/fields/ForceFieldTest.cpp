@@ -178,14 +178,19 @@ struct Twister final : PhForceFieldKernel {
 TEST_F(ForceFields, TakeAKernelOfTheUser) {
     Twister twister;
     sdk.setParameter(PhParameter::kForceFieldKernelEpsilon, 0.5f);
-    const PhActor& above = addBody({0, 1, 0}, kUnitBall, {.massSpaceInertia = PhVec3(4)});
+    PhActor& above = addBody({0, 1, 0}, kUnitBall, {.massSpaceInertia = PhVec3(4)});
     const PhActor& below = addBody({0, -1, 0}, kUnitBall);
     PhForceField& field =
         addField({}, PhSphereForceFieldShapeDesc(5), {.coordinates = PhForceFieldCoordinates::kToroidal});
     field.setForceFieldKernel(&twister);
+    const uint16_t variety = scene->createForceFieldVariety();
+    const uint16_t material = scene->createForceFieldMaterial();
+    scene->setForceFieldScale(variety, material, 3);
+    field.setForceFieldVariety(variety);
+    above.setForceFieldMaterial(material);
     run(11);
-    EXPECT_THAT(above.getAngularVelocity(), IsNear({0, 0.5f * 10 * kDt, 0}));
-    EXPECT_THAT(above.getLinearVelocity(), IsNear({0, 0, 0.5f * 10 * kDt}));
+    EXPECT_THAT(above.getAngularVelocity(), IsNear({0, 3 * 0.5f * 10 * kDt, 0}));
+    EXPECT_THAT(above.getLinearVelocity(), IsNear({0, 0, 3 * 0.5f * 10 * kDt}));
     EXPECT_EQ(below.getLinearVelocity(), PhVec3());
 
     // Outward from the y axis is here along z.
