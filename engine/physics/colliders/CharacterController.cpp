@@ -1,6 +1,7 @@
 #include "engine/physics/colliders/CharacterController.h"
 
 #include <algorithm>
+#include <span>
 
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/PhysicsConversions.h"
@@ -36,6 +37,10 @@ uint32_t GetLayersCollidingWith(int layer) {
         if (GetPhysicsManager().GetLayersCollide(layer, other)) mask |= 1u << other;
     }
     return mask;
+}
+
+bool IsCharacter(const Transform* transform) {
+    return transform && transform->FindComponent<CharacterController>();
 }
 
 }  // namespace
@@ -186,19 +191,19 @@ bool CharacterController::IsJump(const Vector3f& way) const {
     return !bearer || bearer->IsJump(way);
 }
 
-Vector3f CharacterController::GetRide() const {
-    const Transform* vehicle = m_Seats.empty() ? nullptr : m_Seats.front().vehicle.GetIfLoaded();
+Vector3f CharacterController::GetRide(size_t seat) const {
+    const Transform* vehicle = seat < m_Seats.size() ? m_Seats[seat].vehicle.GetIfLoaded() : nullptr;
     if (!vehicle) return {};
-    const Vector3f ride = vehicle->TransformPointByChain(m_Seats.front().center) - m_SettledCenter;
-    if (vehicle == FindComponent<Transform>()->GetParent()) return ride;
+    const Vector3f ride = vehicle->TransformPointByChain(m_Seats[seat].center) - m_SettledCenter;
+    if (FindComponent<Transform>()->IsChildOf(*vehicle)) return ride;
     // Who got off before it moved on stays where he is.
     const Vector3f wish = GetWorldCenter() - m_SettledCenter;
     return Magnitude(wish - ride) > Magnitude(wish) ? Vector3f() : ride;
 }
 
-const Transform& CharacterController::FindWholeVehicle(const Vector3f& ride) const {
-    const Transform* whole = m_Seats.front().vehicle.GetIfLoaded();
-    for (const auto& [vehicle, center] : m_Seats) {
+const Transform& CharacterController::FindWholeVehicle(size_t seat, const Vector3f& ride) const {
+    const Transform* whole = m_Seats[seat].vehicle.GetIfLoaded();
+    for (const auto& [vehicle, center] : std::span(m_Seats).subspan(seat)) {
         const Transform* above = vehicle.GetIfLoaded();
         if (!above) break;
         const Vector3f itsWay = above->TransformPointByChain(center) - m_SettledCenter;
@@ -218,13 +223,16 @@ CharacterController* CharacterController::FindBearer() const {
 
 void CharacterController::RideAlong() {
     m_IsDue = true;
-    const Vector3f way = GetRide();
+    // Who is the child of a character follows that one later. First both go along with the ship that they are on.
+    size_t seat = 0;
+    while (seat < m_Seats.size() && IsCharacter(m_Seats[seat].vehicle.GetIfLoaded())) ++seat;
+    const Vector3f way = GetRide(seat);
     if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (IsJump(way)) {
         if (!FindBearer()) JumpTo(m_SettledCenter + way);
         return;
     }
-    const Transform& vehicle = FindWholeVehicle(way);
+    const Transform& vehicle = FindWholeVehicle(seat, way);
     const auto isAboard = [&vehicle](const ph::PhShape& shape) {
         const Collider* collider = FromShape(shape);
         return collider && collider->FindComponent<Transform>()->IsChildOf(vehicle);
@@ -244,16 +252,21 @@ void CharacterController::Follow() {
     }
     FollowTransform();
     WriteTransform();
+    m_IsBorne = false;
 }
 
 void CharacterController::FollowBearer(const CharacterController& bearer) {
     const Vector3f way = GetRide();
     if (IsJump(way)) return JumpTo(m_SettledCenter + way);
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
-    const bool isOnItsBack = std::hypot(seat.x, seat.z) < m_Made.radius + bearer.m_Made.radius &&
-                             seat.y > (GetLength() - bearer.GetLength()) / 2;
+    const float width = m_Made.radius + bearer.m_Made.radius;
     // Who only walks beside it or hangs below is stopped by walls and the floor, and takes steps of his own.
-    if (!isOnItsBack || !(Magnitude(way) > kMinMoveDistance)) return;
+    if (std::hypot(seat.x, seat.z) >= width || seat.y <= (GetLength() - bearer.GetLength()) / 2) {
+        // But he gets past a leader who turns about.
+        m_IsBorne = std::hypot(way.x, way.z) > width;
+        return;
+    }
+    if (!(Magnitude(way) > kMinMoveDistance)) return;
     // Made in one move with his own fall, it would end within a horse that leaps.
     m_IsBorne = true;
     m_Controller->move(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);

@@ -51,8 +51,8 @@ public:
     /// Whether such a copy jumps, rather than staying that way short of where its owner is.
     bool IsFar(const Vector3f& way) const;
 
-    /// Whether it is just now making the way of the one on whose back it is. That one has already gone ahead, and
-    /// another who sits before it may not have, so it passes characters.
+    /// Whether it is just now making the way of the one on whose back it is, or who has swung it round by turning. That
+    /// one has already gone ahead, and another who sits before it may not have, so it passes characters.
     bool IsBorne() const { return m_IsBorne; }
 
     /// Where the last walk met something.
@@ -81,15 +81,15 @@ private:
     /// In the world, with both caps.
     float GetLength() const { return m_Made.height + 2 * m_Made.radius; }
     Vector3f GetWorldCenter() const;
-    /// How far its vehicle has taken it since its last move.
-    Vector3f GetRide() const;
+    /// How far its parent, or what is that many places above it, has taken it since its last move.
+    Vector3f GetRide(size_t seat = 0) const;
     /// Too far for a frame: it was put elsewhere, and has passed nothing on its way.
     bool IsJump(const Vector3f& way) const;
     void JumpToTransform(float lift = 0);
     void JumpTo(const Vector3f& center);
     void NoteSeats();
     /// Its parent may be a mere group in a lorry, and the lorry a part of a level that stands.
-    const Transform& FindWholeVehicle(const Vector3f& ride) const;
+    const Transform& FindWholeVehicle(size_t seat, const Vector3f& ride) const;
     float GetFirstFall() const;
 
     // For the manager.

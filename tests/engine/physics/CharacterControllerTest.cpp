@@ -286,6 +286,29 @@ TEST_F(CharacterControllerTest, APuppyStaysOnTheFloorAsItsMasterLandsBesideItInA
     hero.transform.SetPosition(hero.transform.GetPosition() - Vector3f(0, 1.6f, 0));
     engine.RunFrames(1, 0.15f);
     EXPECT_NEAR(puppy.transform.GetPosition().y, place.y, 0.01f);
+
+    const Thing ship = AddBlock({0, 7.9f, 20}, {8, 0.2f, 8});
+    character.Teleport({0, 9.08f, 20});
+    hero.transform.SetParent(&ship.transform);
+    engine.RunFrames(2);
+    const Vector3f seat = puppy.transform.GetPosition() - ship.transform.GetPosition();
+    ship.transform.SetPosition(ship.transform.GetPosition() + Vector3f(1.2f, 0, 0));
+    for (Transform* falling : {&hero.transform, &puppy.transform})
+        falling->SetPosition(falling->GetPosition() + Vector3f(0, -0.5f, 0));
+    engine.RunFrames(1, 0.1f);
+    EXPECT_LT(Magnitude(puppy.transform.GetPosition() - ship.transform.GetPosition() - seat), 0.01f) << "on board, too";
+}
+
+TEST_F(CharacterControllerTest, AFollowerIsBehindHisLeaderAgainWhenThatTurnsAboutUnlessAWallIsThere) {
+    const Thing follower = Add<CharacterController>("Follower", {0, 0, -1.5f}, Motion::kStatic, &hero.transform);
+    engine.RunFrames(2);
+    hero.transform.SetRotation(AngleAxis(ph::kPi, Vector3f::kYAxis));
+    engine.RunFrames(2);
+    EXPECT_NEAR(follower.transform.GetPosition().z, 1.5f, 0.01f);
+    AddBlock({0, 2, -1.1f}, {4, 4, 0.2f});
+    hero.transform.SetRotation({});
+    engine.RunFrames(2);
+    EXPECT_NEAR(follower.transform.GetPosition().z, -0.42f, 0.01f);
 }
 
 TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
