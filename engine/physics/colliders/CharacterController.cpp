@@ -203,7 +203,7 @@ Vector3f CharacterController::GetRide(size_t seat) const {
 
 const Transform& CharacterController::FindWholeVehicle(size_t seat, const Vector3f& ride) const {
     const Transform* whole = m_Seats[seat].vehicle.GetIfLoaded();
-    for (const auto& [vehicle, center] : std::span(m_Seats).subspan(seat)) {
+    for (const auto& [vehicle, center, place] : std::span(m_Seats).subspan(seat)) {
         const Transform* above = vehicle.GetIfLoaded();
         if (!above) break;
         const Vector3f itsWay = above->TransformPointByChain(center) - m_SettledCenter;
@@ -257,7 +257,11 @@ void CharacterController::Follow() {
 
 void CharacterController::FollowBearer(const CharacterController& bearer) {
     const Vector3f way = GetRide();
-    if (IsJump(way)) return JumpTo(m_SettledCenter + way);
+    const auto* leader = bearer.FindComponent<Transform>();
+    const auto former = std::ranges::find(m_Seats, leader, [](const Seat& seat) { return seat.vehicle.GetIfLoaded(); });
+    // Who only turns may swing it round by many metres, and yet not through a wall.
+    if (IsJump(former != m_Seats.end() ? leader->GetPosition() - former->place : way))
+        return JumpTo(m_SettledCenter + way);
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
     const float width = m_Made.radius + bearer.m_Made.radius;
     // Who only walks beside it or hangs below is stopped by walls and the floor, and takes steps of his own.
@@ -347,7 +351,7 @@ void CharacterController::WriteTransform() {
 void CharacterController::NoteSeats() {
     m_Seats.clear();
     for (const Transform* above = FindComponent<Transform>()->GetParent(); above; above = above->GetParent()) {
-        m_Seats.push_back({above, above->InverseTransformPoint(m_SettledCenter)});
+        m_Seats.push_back({above, above->InverseTransformPoint(m_SettledCenter), above->GetPosition()});
     }
 }
 

@@ -74,6 +74,7 @@ private:
     struct Seat {
         PPtr<Transform> vehicle;
         Vector3f center;  ///< As the vehicle sees it.
+        Vector3f place;   ///< Where the vehicle was.
     };
 
     /// The capsule that the settings ask for.

@@ -299,16 +299,18 @@ TEST_F(CharacterControllerTest, APuppyStaysOnTheFloorAsItsMasterLandsBesideItInA
     EXPECT_LT(Magnitude(puppy.transform.GetPosition() - ship.transform.GetPosition() - seat), 0.01f) << "on board, too";
 }
 
-TEST_F(CharacterControllerTest, AFollowerIsBehindHisLeaderAgainWhenThatTurnsAboutUnlessAWallIsThere) {
-    const Thing follower = Add<CharacterController>("Follower", {0, 0, -1.5f}, Motion::kStatic, &hero.transform);
+TEST_F(CharacterControllerTest, FollowersAreBehindTheirLeaderAgainWhenHeTurnsAboutUnlessAWallIsThere) {
+    const Thing near = Add<CharacterController>("Near", {0, 0, -1.5f}, Motion::kStatic, &hero.transform);
+    const Thing far = Add<CharacterController>("Far", {1.2f, 0, -3}, Motion::kStatic, &hero.transform);
     engine.RunFrames(2);
     hero.transform.SetRotation(AngleAxis(ph::kPi, Vector3f::kYAxis));
     engine.RunFrames(2);
-    EXPECT_NEAR(follower.transform.GetPosition().z, 1.5f, 0.01f);
-    AddBlock({0, 2, -1.1f}, {4, 4, 0.2f});
+    EXPECT_NEAR(near.transform.GetPosition().z, 1.5f, 0.01f);
+    EXPECT_NEAR(far.transform.GetPosition().z, 3, 0.01f);
+    AddBlock({0, 2, -1.1f}, {9, 4, 0.2f});
     hero.transform.SetRotation({});
     engine.RunFrames(2);
-    EXPECT_NEAR(follower.transform.GetPosition().z, -0.42f, 0.01f);
+    for (const Thing& follower : {near, far}) EXPECT_NEAR(follower.transform.GetPosition().z, -0.42f, 0.01f);
 }
 
 TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
