@@ -56,19 +56,19 @@ void VelocityMeter::Readings::Add(const Vector3f& velocity) {
     const bool isLaunch = std::exchange(isEmpty, false) && Magnitude(velocity) < kFastestLaunch;
     if (isLaunch) latest = earlier[0] = earlier[1] = velocity;
     earlier = {std::exchange(latest, velocity), earlier[0], earlier[1]};
-    rests = rests << 1 | (velocity == Vector3f::kZero);
+    // What another player's computer moves comes in steps, with rests between them: it sets off time and again.
+    departures = departures << 1 | (earlier[0] == Vector3f::kZero && latest != Vector3f::kZero);
+    goesInSteps = std::popcount(departures) > (goesInSteps ? 0 : 1);
 }
 
 Vector3f VelocityMeter::Readings::GetConfirmed() const {
-    // What another player's computer moves comes in steps, with rests between them. Two steps in a row are no speed.
-    constexpr uint32_t kLastSix = 0b111111;
-    const bool goesInSteps = std::popcount(rests & kLastSix) > 1;
+    if (goesInSteps) return Vector3f::kZero;
     // A jump is outvoted by the readings around it.
     for (const Vector3f& velocity : {latest, earlier[0]}) {
         const auto agrees = [&](const Vector3f& other) {
             return SqrMagnitude(other - velocity) <= kAgreement * SqrMagnitude(velocity);
         };
-        if (!goesInSteps && agrees(latest) + std::ranges::count_if(earlier, agrees) >= 3) return velocity;
+        if (agrees(latest) + std::ranges::count_if(earlier, agrees) >= 3) return velocity;
     }
     Vector3f slowest = latest;
     for (const Vector3f& velocity : {earlier[0], earlier[1]}) {

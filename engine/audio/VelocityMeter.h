@@ -37,7 +37,8 @@ private:
 
         Vector3f latest;
         std::array<Vector3f, 3> earlier;  ///< From the last one on.
-        uint32_t rests = 0;               ///< A bit for each, the lowest for the latest.
+        uint8_t departures = 0;           ///< From rest, a bit for each of the last eight.
+        bool goesInSteps = false;         ///< Such a way tells no speed.
         bool isEmpty = true;
     };
 

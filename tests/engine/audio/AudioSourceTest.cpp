@@ -374,7 +374,7 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
         EXPECT_EQ(getVelocity(), 0) << "a camera that shakes";
     }
     float way = 0;
-    for (const bool hasState : {0, 0, 1, 0, 1, 1, 0, 1, 0, 0, 1, 1, 0, 1, 0, 1, 1, 0, 1}) {
+    for (const bool hasState : {0, 0, 1, 0, 1, 1, 0, 1, 0, 0, 1, 1, 1, 0, 1, 1, 1, 1, 0, 1, 1, 1, 1, 1, 0, 1, 1}) {
         listener.FindComponent<Transform>()->SetPosition({way += hasState ? 2 : 0, 0, 0});
         engine.RunFrames();
         EXPECT_EQ(getVelocity(), 0) << "what another player's computer moves comes in steps, at " << way;
@@ -385,6 +385,7 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
         engine.RunFrames();
         const Vector3f velocity = GetAudioManager().GetSystem().get3DListenerAttributes().velocity;
         EXPECT_LT(std::abs(Dot(NormalizeSafe(velocity), place)), 0.051f) << "round the origin, nothing there is bent";
+        if (frame > 10) EXPECT_NEAR(Magnitude(velocity), 5, 0.01f) << "it no longer goes in steps";
     }
     listener.SetEnabled(false);
 
