@@ -49,7 +49,9 @@ std::vector<uint8_t> DecodeBase64(std::string_view text) {
 
 PageResources::Resource* PageResources::Request(const std::string& url) {
     if (url.empty() || (m_Resources.size() >= kMostResources && !m_Resources.contains(url))) return nullptr;
-    Resource& resource = m_Resources.try_emplace(url, url).first->second;
+    const auto [entry, isNew] = m_Resources.try_emplace(url, url);
+    if (isNew) m_Addresses.push_back(url);
+    Resource& resource = entry->second;
     const bool hasArrived = resource.received.finished && resource.received.error.empty();
     return hasArrived && resource.connection.GetStatus() < kFirstErrorStatus ? &resource : nullptr;
 }

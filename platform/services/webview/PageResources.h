@@ -3,6 +3,8 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "platform/overlay/Canvas.h"
 #include "platform/services/web/WebConnection.h"
@@ -16,6 +18,11 @@ public:
     std::string GetText(const std::string& url);
     /// Also one that is in the address itself, after `kEmbeddedPicture`.
     const Canvas* GetPicture(const std::string& url);
+
+    /// Starts its download, if that has not been done.
+    void Fetch(const std::string& url) { Request(url); }
+    /// In the order in which they were asked for.
+    const std::vector<std::string>& GetAddresses() const { return m_Addresses; }
 
     /// How many downloads have ended. The page has to be laid out anew when this grows.
     size_t CountFinished() const;
@@ -33,6 +40,7 @@ private:
     Resource* Request(const std::string& url);
 
     std::map<std::string, Resource> m_Resources;
+    std::vector<std::string> m_Addresses;
     std::map<std::string, std::optional<Canvas>> m_EmbeddedPictures;
 };
 

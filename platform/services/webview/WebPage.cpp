@@ -9,24 +9,16 @@
 #include <set>
 #include <utility>
 
-#include "base/Clock.h"
 #include "base/text/Strings.h"
 #include "base/text/Unicode.h"
 #include "platform/services/webview/PagePainter.h"
 #include "platform/services/webview/PageStyles.h"
-#include "platform/services/webview/TrialRun.h"
 
 namespace vexil {
 namespace {
 
 /// What is wider still is cut off, since it could not be read anyway.
 constexpr int kWidestPage = 1280;
-/// Enough for some megabytes of text.
-constexpr int kMostLayoutSeconds = 3;
-/// Resources that arrive one by one wait for each other so long, in seconds, or until none is missing. With them, a
-/// page takes up a tenth of the time at most.
-constexpr double kShortestPause = 0.5;
-constexpr double kPauseForEachSecond = 9;
 
 constexpr const char* kDefaultStyles = R"(
     head, title, meta, link, style, script, template, datalist, dialog, [hidden] { display: none }
@@ -657,48 +649,26 @@ std::string MakePage(std::string_view bytes, std::string_view contentType, const
 struct WebPage::Layout {
     PagePainter painter;
     Vector2f viewSize;
-    size_t resourceCount;
     litehtml::context context{};
     litehtml::document::ptr document{};
     float pixelsPerPoint = 1;
 };
 
-WebPage::WebPage(const std::string& html, std::string url)
-    : m_HTML(SimplifyStyles(ProtectTexts(ToUTF8(html)))), m_URL(std::move(url)) {}
+WebPage::WebPage(std::string html, std::string url) : m_HTML(std::move(html)), m_URL(std::move(url)) {}
 
 WebPage::~WebPage() = default;
 
-bool WebPage::IsLayoutCurrent() const {
-    return m_Layout && m_Layout->resourceCount == m_Resources.CountFinished();
-}
-
-bool WebPage::NeedsLayout() const {
-    return !m_Layout || (!IsLayoutCurrent() && (!m_Resources.IsLoading() || TimeSinceLaunch() >= m_NextLayoutTime));
-}
-
-void WebPage::LayOutSafely(Vector2f viewSize) {
-    const double startTime = TimeSinceLaunch();
-    // The renderer crashes on some styles and never finishes some nestings, in too many ways to look for beforehand.
-    const auto render = [&] {
-        LayOut(viewSize);
-        Paint(1);
-    };
-    if (!SurvivesTrialRun(render, kMostLayoutSeconds)) m_HTML = MakeErrorPage("The page cannot be shown.");
-    LayOut(viewSize);
-    const double now = TimeSinceLaunch();
-    m_NextLayoutTime = now + std::max(kShortestPause, kPauseForEachSecond * (now - startTime));
-}
-
 void WebPage::LayOut(Vector2f viewSize) {
     m_Picture.reset();
-    m_Layout.reset(new Layout{{m_URL, m_Resources}, viewSize, m_Resources.CountFinished()});
+    m_Layout.reset(new Layout{{m_URL, m_Resources}, viewSize});
     Layout& layout = *m_Layout;
     litehtml::size& size = layout.painter.viewSize;
     size.width = std::max(RoundToInt(viewSize.x), 1);
     size.height = std::max(RoundToInt(viewSize.y), 1);
 
-    layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(m_HTML) + MakeCellStyles(m_HTML)).c_str());
-    layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
+    const std::string html = SimplifyStyles(ProtectTexts(ToUTF8(m_HTML)));
+    layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(html) + MakeCellStyles(html)).c_str());
+    layout.document = litehtml::document::createFromUTF8(html.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) CloseLists(*layout.document->root());
     if (layout.document->root()) LabelButtons(layout.document);
     if (layout.document->root()) MendFlow(*layout.document->root());
@@ -720,59 +690,63 @@ void WebPage::LayOut(Vector2f viewSize) {
         LayOutCells(*layout.document, pictures, width);
     }
     if (layout.document->root()) MendClipping(*layout.document->root());
-    m_Anchor.empty() ? ScrollTo(m_ScrollOffset) : ScrollToAnchor();
+    ScrollToPlace();
 }
 
 void WebPage::Paint(int sharpness) {
     const litehtml::position visible(0, 0, m_Layout->painter.viewSize.width, m_Layout->painter.viewSize.height);
     Canvas& picture = m_Picture.emplace(visible.width, visible.height, sharpness);
     picture.Fill({0, 0, picture.GetSize().x, picture.GetSize().y}, kPageColor);
-    m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -RoundToInt(m_ScrollOffset), &visible);
+    m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -RoundToInt(m_Place.scrollOffset),
+                             &visible);
 }
 
 const Canvas& WebPage::GetPicture(Vector2f viewSize, int sharpness) {
-    if (NeedsLayout() || m_Layout->viewSize != viewSize) LayOutSafely(viewSize);
+    if (!m_Layout || m_Layout->viewSize != viewSize) LayOut(viewSize);
     // A page that is scaled down has pixels to spare already.
     sharpness = std::max(RoundToInt(sharpness / m_Layout->pixelsPerPoint), 1);
     if (!m_Picture || m_Picture->GetSharpness() != sharpness) Paint(sharpness);
     return *m_Picture;
 }
 
-bool WebPage::HasChanged() const {
-    return !m_Picture || NeedsLayout();
-}
-
 void WebPage::Scroll(float distance) {
     if (!m_Layout) return;
-    m_Anchor.clear();
-    ScrollTo(m_ScrollOffset + distance * m_Layout->pixelsPerPoint);
+    m_Place.anchor.clear();
+    ScrollTo(m_Place.scrollOffset + distance * m_Layout->pixelsPerPoint);
 }
 
 void WebPage::ScrollTo(float offset) {
     const int furthest = std::max(m_Layout->document->height() - m_Layout->painter.viewSize.height, 0);
-    m_ScrollOffset = std::clamp(offset, 0.0f, static_cast<float>(furthest));
+    m_Place.scrollOffset = std::clamp(offset, 0.0f, static_cast<float>(furthest));
     m_Picture.reset();
 }
 
 void WebPage::GoTo(const std::string& anchor) {
-    m_Anchor = anchor;
-    if (m_Layout) anchor.empty() ? ScrollTo(0) : ScrollToAnchor();
+    SetPlace({anchor.empty() ? 0 : m_Place.scrollOffset, anchor});
 }
 
-void WebPage::ScrollToAnchor() {
+void WebPage::SetPlace(const Place& place) {
+    if (m_Place == place) return;
+    m_Place = place;
+    if (m_Layout) ScrollToPlace();
+}
+
+void WebPage::ScrollToPlace() {
+    ScrollTo(m_Place.scrollOffset);
+    if (m_Place.anchor.empty()) return;
     for (const std::string attribute : {"id", "name"}) {
         for (const auto& element : m_Layout->document->root()->select_all("[" + attribute + "]")) {
-            if (m_Anchor == element->get_attr(attribute.c_str(), "")) return ScrollTo(FindTop(element));
+            if (m_Place.anchor == element->get_attr(attribute.c_str(), "")) return ScrollTo(FindTop(element));
         }
     }
-    if (EqualsIgnoreCase(m_Anchor, "top")) ScrollTo(0);
+    if (EqualsIgnoreCase(m_Place.anchor, "top")) ScrollTo(0);
 }
 
 std::string WebPage::FindLink(Vector2f point) {
     if (!m_Layout) return {};
     const int x = FloorToInt(point.x * m_Layout->pixelsPerPoint);
     const int y = FloorToInt(point.y * m_Layout->pixelsPerPoint);
-    const int pageY = y + RoundToInt(m_ScrollOffset);
+    const int pageY = y + RoundToInt(m_Place.scrollOffset);
     litehtml::position::vector changed;
     m_Layout->document->on_lbutton_down(x, pageY, x, y, changed);
     m_Layout->document->on_lbutton_up(x, pageY, x, y, changed);

@@ -10,16 +10,21 @@ inline constexpr ColorRGBA32 kPageColor{255, 255, 255, 255};
 /// points of the view.
 class WebPage {
 public:
+    struct Place {
+        float scrollOffset = 0;  ///< In pixels of the page. Drags leave fractions.
+        std::string anchor;      ///< Where to stay, until the user scrolls.
+
+        bool operator==(const Place&) const = default;
+    };
+
     /// Links and resources are relative to `url`, which may be empty.
-    WebPage(const std::string& html, std::string url);
+    WebPage(std::string html, std::string url);
     ~WebPage();
 
-    /// Follows the size of the view and the resources that have arrived.
+    /// With the resources that had arrived when it was laid out for a view of that size.
     const Canvas& GetPicture(Vector2f viewSize, int sharpness);
-    /// Whether the picture would now be another, for the same view.
-    bool HasChanged() const;
-    /// Until a picture has been made with all resources in it.
-    bool IsLoading() const { return m_Resources.IsLoading() || !IsLayoutCurrent(); }
+    PageResources& GetResources() { return m_Resources; }
+    const PageResources& GetResources() const { return m_Resources; }
 
     void Scroll(float distance);
     /// Shows the element of that name or ID, or the top if the name is empty; also once the page is laid out anew.
@@ -27,27 +32,23 @@ public:
     /// The address of the link at a point; empty if there is none.
     std::string FindLink(Vector2f point);
 
+    const Place& GetPlace() const { return m_Place; }
+    void SetPlace(const Place& place);
+
 private:
     struct Layout;
 
-    bool IsLayoutCurrent() const;
-    /// Whether it is also time for a new one.
-    bool NeedsLayout() const;
-    /// Replaces the page with an error if the renderer cannot cope with it.
-    void LayOutSafely(Vector2f viewSize);
     void LayOut(Vector2f viewSize);
     void Paint(int sharpness);
-    void ScrollToAnchor();
+    void ScrollToPlace();
     void ScrollTo(float offset);
 
     std::string m_HTML;
     std::string m_URL;
     PageResources m_Resources;
     std::unique_ptr<Layout> m_Layout;
-    double m_NextLayoutTime = 0;
     std::optional<Canvas> m_Picture;
-    float m_ScrollOffset = 0;  ///< In pixels of the page. Drags leave fractions.
-    std::string m_Anchor;      ///< Where to stay, until the user scrolls.
+    Place m_Place;
 };
 
 /// The page that shows what a server sent: a document, a picture or plain text.

@@ -38,7 +38,9 @@ void WebView::Load(const std::string& url) {
 }
 
 void WebView::Poll() {
-    if (m_Page && m_Page->HasChanged()) Invalidate();
+    if (m_Page && m_Page->Update()) Invalidate();
+    const std::string link = m_Page ? m_Page->TakeLink() : "";
+    if (!link.empty()) FollowLink(link);
     if (!m_Request || !m_Request->received.finished) return;
     Invalidate();
     m_TapOnPage.reset();  // It was meant for the former page.
@@ -57,10 +59,10 @@ void WebView::Poll() {
             m_Request = std::make_unique<WebDownload>(next);
             return;
         }
-        m_Page = std::make_unique<WebPage>(page, m_Address);
+        m_Page = std::make_unique<BackgroundPage>(page, m_Address);
         m_Page->GoTo(GetAnchor(m_Address));
     } else {
-        m_Page = std::make_unique<WebPage>(MakeErrorPage(received.error), "");
+        m_Page = std::make_unique<BackgroundPage>(MakeErrorPage(received.error), "");
     }
 }
 
@@ -85,9 +87,9 @@ void WebView::Draw(Canvas& canvas) const {
     const Layout layout(canvas.GetSize());
     canvas.Fill(layout.statusBar, kBar);
     canvas.DrawLabel(m_Address, layout.statusBar, Canvas::Align::kCenter, {kSmallSize, kFaintText});
-    if (m_Page) {
-        const Canvas& page = m_Page->GetPicture({layout.page.width, layout.page.height}, canvas.GetSharpness());
-        canvas.DrawPicture(page, layout.page, layout.page);
+    const Vector2f size{layout.page.width, layout.page.height};
+    if (const Canvas* page = m_Page ? m_Page->GetPicture(size, canvas.GetSharpness()) : nullptr) {
+        canvas.DrawPicture(*page, layout.page, layout.page);
     } else {
         canvas.Fill(layout.page, kPageColor);
     }
@@ -112,18 +114,15 @@ void WebView::HandleDrag(Vector2f movement) {
     // The page catches up with the finger.
     m_Page->Scroll(m_TapOnPage ? -m_Dragged.y : -movement.y);
     m_TapOnPage.reset();
-    Invalidate();
 }
 
 void WebView::HandleLift() {
     const std::optional tap = std::exchange(m_TapOnPage, std::nullopt);
-    const std::string link = tap && m_Page ? m_Page->FindLink(*tap) : "";
-    if (!link.empty()) FollowLink(link);
+    if (tap && m_Page) m_Page->Tap(*tap);
 }
 
 void WebView::HandleWheel(int notches) {
     if (m_Page) m_Page->Scroll(-kScrollStep * notches);
-    Invalidate();
 }
 
 void WebView::HandleKey(OverlayKey key) {

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "platform/overlay/Overlay.h"
-#include "platform/services/webview/WebPage.h"
+#include "platform/services/webview/BackgroundPage.h"
 
 namespace vexil {
 
@@ -42,7 +42,7 @@ private:
     std::string m_Address;  ///< For the status bar.
     std::unique_ptr<WebDownload> m_Request;
     int m_Forwardings = 0;  ///< By pages, since the user asked for one.
-    std::unique_ptr<WebPage> m_Page;
+    std::unique_ptr<BackgroundPage> m_Page;
     std::optional<Vector2f> m_TapOnPage;  ///< Until its finger lifts or drags the page.
     Vector2f m_Dragged;                   ///< How far, in points, since that tap.
 };

@@ -74,11 +74,12 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
     EXPECT_THAT(GetShownColor(300, 146), IsNearColor(255, 255, 255));
 
     m_App.PressKey("Down");
+    WaitForPage();
     EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 255, 0));
     SDL_Event wheel{};
     wheel.wheel = {.type = SDL_MOUSEWHEEL, .y = 1};
     m_App.GetController().HandleEvent(wheel);
-    m_App.RunFrames();
+    WaitForPage();
     EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 0, 255));
 
     // Who drags the page by a link does not follow it.
@@ -88,9 +89,8 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
     m_App.Press(1, {160, 440});
     m_App.Move(1, {200, 440});
     m_App.Release(1);
-    m_App.RunFrames();
+    WaitForPage();
     EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 255, 0));
-    EXPECT_FALSE(m_Controller.GetView().IsLoading());
 
     // The next page is twice as wide as the view, and so is shown at half its size. A finger may tremble.
     m_App.Press(1, {160, 480 - 40});
@@ -133,11 +133,12 @@ TEST_F(WebViewTest, LatePicturesShareALayout) {
         client.Respond("no picture");
         ++next;
     });
-    WebPage page(html, server.GetURL());
+    BackgroundPage page(html, server.GetURL());
+    page.GetPicture({320, 400}, 1);
     int layouts = 0;
     const auto show = [&] {
         RunLoopSource::PollAll();
-        if (page.HasChanged()) page.GetPicture({320, 400}, 1), ++layouts;
+        layouts += page.Update();
     };
     ASSERT_TRUE(WaitUntil([&] { return show(), next == kPictures - 1; }));
     EXPECT_LE(layouts, 2);
@@ -488,6 +489,31 @@ TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
 
     std::make_unique<WebViewController>()->Load("http://127.0.0.1:1/");
     EXPECT_EQ(GetPlayerState(), PlayerState::kRunning) << "it was dropped with its page open";
+}
+
+TEST_F(WebViewTest, TheGameGoesOnWhileAPageIsLaidOut) {
+    std::string endless = "<style>div { float: left; padding: 4px }</style>";
+    for (int i = 0; i < 300; ++i) endless += "<div>Dusk falls over the plateau";
+    std::atomic<bool> isSent = false;
+    const TestServer server([&](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Respond(endless);
+        isSent = true;
+    });
+    for (const bool isPatient : {false, true}) {
+        isSent = false;
+        m_Controller.Load(server.GetURL());
+        ASSERT_TRUE(WaitUntil([&] { return m_App.GetController().Repaint(), isSent.load(); }));
+        m_App.RunFrames(10);
+        EXPECT_TRUE(m_Controller.GetView().IsLoading());
+        if (isPatient) {
+            m_App.clock.Advance(20);
+            WaitForPage();
+            EXPECT_TRUE(ShowsError());
+        }
+        m_App.Tap({160, 16});
+        EXPECT_EQ(GetPlayerState(), PlayerState::kRunning);
+    }
 }
 
 TEST_F(WebViewTest, APageThatCrashesTheRendererBecomesAnError) {
