@@ -440,12 +440,18 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
         EXPECT_THAT(page.GetPicture({320, 100}, 1).GetPixels()[320 * 30 - 1], IsNearColor(255, 0, 0)) << place;
     }
 
-    // Late pictures must not take a reader who has scrolled on back to the place.
-    WebPage page("<div style='height: 900px; background: red'></div><p id=low style='height: 900px'>", "");
+    // A new layout must not take a reader who has scrolled on back to the place.
+    BackgroundPage page("<div style='height: 900px; background: red'></div><p id=low style='height: 900px'>", "");
     page.GoTo("low");
-    page.GetPicture({320, 100}, 1);
+    const auto getColor = [&](Vector2f size) {
+        page.GetPicture(size, 1);
+        EXPECT_TRUE(WaitUntil([&] { return page.Update(), !page.IsLoading(); }));
+        return page.GetPicture(size, 1)->GetPixels()[320 * 50 + 160];
+    };
+    EXPECT_THAT(getColor({320, 100}), IsNearColor(255, 255, 255));
     page.Scroll(-2000);
-    EXPECT_THAT(page.GetPicture({320, 90}, 1).GetPixels()[320 * 50 + 160], IsNearColor(255, 0, 0));
+    EXPECT_THAT(getColor({320, 100}), IsNearColor(255, 0, 0));
+    EXPECT_THAT(getColor({320, 90}), IsNearColor(255, 0, 0));
 
     // Where the page stands still around a box that should be scrolled, that is within reach, too.
     for (const char* box : {"height: 100%", "position: fixed; top: 0; bottom: 0; width: 100%"}) {
