@@ -97,11 +97,11 @@ void SimD6LinearRows::addLocks() const {
     const PhVec3 pushedArm0 = slides && !actsAtAnchor0 ? arm0ToAnchor1() : arm0;
     const PhVec3 pushedArm1 = actsAtAnchor0 ? arm1ToAnchor0() : arm1;
     SimLock& lock = rows.lockAnchors(pushedArm0, pushedArm1);
+    SimSteadyLink(lock.pair, pushedArm0, pushedArm1, rows.lockImpulses.linear, rows.context.step);
     // What is torn apart is drawn together without turning anybody. Else the links of a chain would turn too far in
-    // every step, and whirl about for good.
+    // every step, and whirl about for good. Those that a heavy load stretches are harder to turn by now, and not torn.
     const bool torn = !slides && isTorn(lock.pair);
     if (torn) lock.arm0 = lock.arm1 = {};
-    SimSteadyLink(lock.pair, lock.arm0, lock.arm1, rows.lockImpulses.linear, rows.context.step);
     if (!slides && !torn) {
         SimHubArm hubArm0{rows.joint.frame0.p};
         SimHubArm hubArm1{rows.joint.frame1.p};

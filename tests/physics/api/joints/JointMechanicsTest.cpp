@@ -1296,30 +1296,54 @@ TEST_F(JointTest, AChainThatCracksLikeAWhipHoldsTogetherAndGainsNoEnergy) {
     }
 }
 
-TEST_F(JointTest, AChainWhoseLoadIsDraggedTooFarAndLetGoComesTogetherAgain) {
-    constexpr float kLink = 0.5f;
-    constexpr int kLinks = 6;
-    for (float angle = 0; angle < 2 * kPi; angle += 0.7f) {
+class LoadedChainTest : public JointTest {
+protected:
+    static constexpr float kLink = 0.5f;
+    static constexpr int kLinks = 6;
+    static constexpr float kLength = kLink * (kLinks + 1);
+
+    /// Links of mass 1, and the load. All may spin as fast as they like.
+    std::vector<PhActor*> hang(float mass) {
         std::vector<PhActor*> links{nullptr};
         for (int i = 0; i <= kLinks; ++i) {
             const PhVec3 top = kAxisY * (-kLink * static_cast<float>(i));
             const PhVec3 place = kPivot + top - kAxisY * (kLink / 2);
             links.push_back(i < kLinks ? &addBody(place, PhBoxShapeDesc({0.05f, kLink / 2, 0.05f}), {.mass = 1})
-                                       : &addBody(place, PhSphereShapeDesc(kLink), {.mass = 30}));
+                                       : &addBody(place, PhSphereShapeDesc(kLink), {.mass = mass}));
+            links.back()->setMaxAngularVelocity(kMaxFloat);
             scene->createJoint(describe<PhRevoluteJointDesc>(links[i], links[i + 1], top, i % 2 ? kAxisX : kAxisZ));
         }
+        links.erase(links.begin());
+        return links;
+    }
+};
+
+TEST_F(LoadedChainTest, ComesTogetherAgainOnceItsLoadWasDraggedTooFarAndLetGo) {
+    for (float angle = 0; angle < 2 * kPi; angle += 0.7f) {
+        const std::vector<PhActor*> links = hang(30);
         for (int step = 0; step < 50; ++step) {
             putAtRest(*links.back(), PhVec3{std::cos(angle), std::sin(angle), 0} * (2 * kLink * kLinks));
             run(1);
         }
         run(300);
-        links.erase(links.begin());
         for (int step = 0; step < 50; ++step) {
             run(1);
-            for (const PhActor* link : links) ASSERT_LT(offsetOf(*link).length(), kLink * (kLinks + 1)) << angle;
+            for (const PhActor* link : links) ASSERT_LT(offsetOf(*link).length(), kLength) << angle;
         }
         for (PhActor* link : links) scene->releaseActor(*link);
     }
+}
+
+TEST_F(LoadedChainTest, IsStretchedButNotTornByAWreckingBallThatIsKicked) {
+    int torn = 0;
+    for (float speed = 6; speed < 14; speed += 0.5f) {
+        const std::vector<PhActor*> links = hang(500);
+        links.back()->setLinearVelocity({speed, 0, speed / 5});
+        run(300);
+        torn += offsetOf(*links.back()).length() > 1.5f * kLength;
+        for (PhActor* link : links) scene->releaseActor(*link);
+    }
+    EXPECT_LE(torn, 2);  // Chance decides about the odd one.
 }
 
 TEST_F(JointTest, ALoadedChainSwingsOnThroughUnevenStepsAndChangesOfItsJoints) {
