@@ -201,6 +201,12 @@ Vector3f CharacterController::GetRide(size_t seat) const {
     return Magnitude(wish - ride) > Magnitude(wish) ? Vector3f() : ride;
 }
 
+size_t CharacterController::FindVehicle() const {
+    size_t seat = 0;
+    while (seat < m_Seats.size() && IsCharacter(m_Seats[seat].vehicle.GetIfLoaded())) ++seat;
+    return seat;
+}
+
 const Transform& CharacterController::FindWholeVehicle(size_t seat, const Vector3f& ride) const {
     const Transform* whole = m_Seats[seat].vehicle.GetIfLoaded();
     for (const auto& [vehicle, center, place] : std::span(m_Seats).subspan(seat)) {
@@ -223,9 +229,7 @@ CharacterController* CharacterController::FindBearer() const {
 
 void CharacterController::RideAlong() {
     m_IsDue = true;
-    // Who is the child of a character follows that one later. First both go along with the ship that they are on.
-    size_t seat = 0;
-    while (seat < m_Seats.size() && IsCharacter(m_Seats[seat].vehicle.GetIfLoaded())) ++seat;
+    const size_t seat = FindVehicle();
     const Vector3f way = GetRide(seat);
     if (!(Magnitude(way) > kMinMoveDistance)) return;
     if (IsJump(way)) {
@@ -241,6 +245,7 @@ void CharacterController::RideAlong() {
     if (m_Controller->rideAlong(ToPhysics(way), isAboard, layers)) {
         m_HasRidden = true;
         m_SettledCenter += way;
+        for (Seat& above : m_Seats) above.place += way;
     }
 }
 
@@ -252,22 +257,25 @@ void CharacterController::Follow() {
     }
     FollowTransform();
     WriteTransform();
-    m_IsBorne = false;
+    if (!std::exchange(m_IsBorne, false)) return;
+    // At the speed of such a swing, the actor would shoot balls away.
+    m_ActorLag = {};
+    m_Controller->getActor()->setGlobalPosition(m_Controller->getRawPosition().toFloat());
 }
 
 void CharacterController::FollowBearer(const CharacterController& bearer) {
     const Vector3f way = GetRide();
     const auto* leader = bearer.FindComponent<Transform>();
     const auto former = std::ranges::find(m_Seats, leader, [](const Seat& seat) { return seat.vehicle.GetIfLoaded(); });
+    const Vector3f itsWay = former != m_Seats.end() ? leader->GetPosition() - former->place : way;
     // Who only turns may swing it round by many metres, and yet not through a wall.
-    if (IsJump(former != m_Seats.end() ? leader->GetPosition() - former->place : way))
-        return JumpTo(m_SettledCenter + way);
+    if (IsJump(itsWay)) return JumpTo(m_SettledCenter + way);
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
     const float width = m_Made.radius + bearer.m_Made.radius;
     // Who only walks beside it or hangs below is stopped by walls and the floor, and takes steps of his own.
     if (std::hypot(seat.x, seat.z) >= width || seat.y <= (GetLength() - bearer.GetLength()) / 2) {
         // But he gets past a leader who turns about.
-        m_IsBorne = std::hypot(way.x, way.z) > width;
+        m_IsBorne = std::hypot(way.x - itsWay.x, way.z - itsWay.z) > width;
         return;
     }
     if (!(Magnitude(way) > kMinMoveDistance)) return;
@@ -317,7 +325,7 @@ void CharacterController::FollowTransform() {
 
 void CharacterController::AdvanceActor(float seconds) {
     // A passenger's actor keeps its place in the vehicle in every step, or it would run into the cargo.
-    Vector3f ride = GetRide();
+    Vector3f ride = GetRide(FindVehicle());
     // A body's transform follows only after the step.
     const Rigidbody* body = nullptr;
     for (const Transform* above = FindComponent<Transform>()->GetParent(); above && !body; above = above->GetParent()) {

@@ -89,6 +89,9 @@ private:
     void JumpToTransform(float lift = 0);
     void JumpTo(const Vector3f& center);
     void NoteSeats();
+    /// The seat in what first takes it along. Who is the child of a character follows that one later, once both have
+    /// gone with the ship that they are on.
+    size_t FindVehicle() const;
     /// Its parent may be a mere group in a lorry, and the lorry a part of a level that stands.
     const Transform& FindWholeVehicle(size_t seat, const Vector3f& ride) const;
     float GetFirstFall() const;
