@@ -55,7 +55,8 @@ struct LowConvexMeshCacheBlock {
 
 /// A point of a solid near a mesh, in the mesh's frame.
 struct LowMeshPassagePoint {
-    PhVec3 front{};   ///< Where it was when last looked for, or the way out if it has come through the mesh.
+    PhVec3 place{};   ///< Where it was when last looked for.
+    PhVec3 front{};   ///< The same, or where it is to be if it has come through the mesh.
     PhVec3 former{};  ///< Where it was before the last step.
     bool known = false;
     bool isBehind = false;  ///< It has come through the mesh.

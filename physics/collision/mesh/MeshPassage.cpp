@@ -27,9 +27,10 @@ void MeshPassages::add(const MeshPassage& passage) {
 MeshPassages MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
     const float longestWay = halfThickness + motion.length() + kLongestJump * context.skinWidths;
-    const bool wasPutHere = !context.motion || (point - memory.front).lengthSquared() > square(longestWay);
+    const bool wasPutHere = !context.motion || (point - memory.place).lengthSquared() > square(longestWay);
     const PhVec3 before = point - motion;
-    if (!memory.known || wasPutHere) memory = {before, before, true};
+    if (!memory.known || wasPutHere) memory = {.front = before, .former = before, .known = true};
+    memory.place = point;
     const PhVec3 belonged = memory.former - aside;
     memory.former = memory.isBehind ? memory.front : before;
     if (!overshoot.isZero()) memory.front = before - overshoot;
@@ -55,6 +56,9 @@ std::optional<MeshPassage> MeshPassageFinder::findOnWay(const PhVec3& from, cons
         const PhTriangle triangle = mesh.getTriangle(index);
         const auto hit = PhIntersectRayWithTriangle(ray, triangle, TriangleSides::kFrontOnly, tolerance);
         if (!hit || hit->distance < 0 || hit->distance > nearest) continue;
+        // Seen along a way that nearly grazes it, the plane of a triangle is near its edge for a long stretch.
+        const PhVec3 place = ray.pointAt(hit->distance);
+        if (PointTriangleDistSq(place, triangle).distanceSquared > square(2 * tolerance)) continue;
         nearest = hit->distance;
         passage = MeshPassage{ComputeTrianglePlane(triangle), index};
     }
@@ -62,7 +66,7 @@ std::optional<MeshPassage> MeshPassageFinder::findOnWay(const PhVec3& from, cons
 }
 
 PhVec3 MeshPassageFinder::follow(const PhVec3& front, PhVec3 point, MeshPassages& passages) const {
-    constexpr int kMostWalls = 4;
+    constexpr int kMostWalls = 16;
     for (int walls = 0; walls < kMostWalls; ++walls) {
         const std::optional<MeshPassage> passage = findOnWay(front, point);
         if (!passage) return point;

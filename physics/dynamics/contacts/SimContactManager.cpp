@@ -236,9 +236,12 @@ bool SimContactManager::isPutIntoWall(const PhVec3& normal, const PhVec3& point)
     return 2 * square(dot(normal, weight)) < weight.lengthSquared() && dot(point - load->getPose().p, weight) < 0;
 }
 
-/// A script may move a lift or a hero by putting it a little farther in every step. What is in the way must keep up.
+/// What has come through a mesh is not to be gone for long. And a script may move a lift or a hero by putting it a
+/// little farther in every step. What is in the way must keep up.
 float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, const SimStepSettings& step) const {
-    return SimMaxPartingSpeed(step, settings.contactDistance) + std::max(-dot(shift, normal), 0.0f) * step.inverseDt;
+    const float depth = isBehind ? -callback->getDeepest().separation : 0;
+    return SimMaxPartingSpeed(step, std::max(settings.contactDistance, depth)) +
+           std::max(-dot(shift, normal), 0.0f) * step.inverseDt;
 }
 
 /// Whether the two meet no faster than they would by falling as deep as they lie in each other at rest.

@@ -68,7 +68,7 @@ LowGeometry TriangleMeshShape::getLowGeometry() const {
 /// Most of all where the mesh is thinnest, as a floor is from above.
 PhBounds3 TriangleMeshShape::getVolumeBounds() const {
     constexpr float kReachOfSkins = 12;
-    constexpr float kReachAcross = 24;
+    constexpr float kReachAcross = 100;
     PhBounds3 bounds = getWorldBounds().fattened(kReachOfSkins * getSkinWidth());
     const int across = largestAxis(-bounds.extents());
     const float more = (kReachAcross - kReachOfSkins) * getSkinWidth();

@@ -44,6 +44,34 @@ TEST_F(MeshContacts, NothingFallsThroughHillsOrGainsEnergyOnThem) {
     }
 }
 
+TEST_F(MeshContacts, WhatStrikesHillsFastComesOutOfThemAgain) {
+    const PhSphereShapeDesc marble(0.05f);
+    const PhSphereShapeDesc ball(0.25f);
+    const PhBoxShapeDesc crate(PhVec3(0.1f));
+    const PhCapsuleShapeDesc pill(0.1f, 0.3f);
+    const PhConvexShapeDesc rock(makeHull(icosahedron(0.3f)));
+    const MeshData hills = gridMesh(100, 1, terrainHeight);
+    for (const MeshData& ground : {hills, withBothSides(hills)}) {
+        startOn(ground.triangleDesc());
+        RandomGeometry random;
+        for (const PhShapeDesc* shape :
+             std::initializer_list<const PhShapeDesc*>{&marble, &ball, &crate, &pill, &rock}) {
+            for (const float speed : {30.0f, 60.0f, 90.0f}) {
+                for (int i = 0; i < 20; ++i) {
+                    const PhVec3 aim(random.between(45, 55), 0, random.between(45, 55));
+                    const PhVec3 way = PhVec3(random.between(-0.5f, 0.5f), -1, random.between(-0.5f, 0.5f));
+                    PhActor& body = addBody(aim - way * random.between(2, 5), *shape, {.linearVelocity = way * speed});
+                    run(40);
+                    const PhVec3 place = body.getGlobalPosition();
+                    EXPECT_GT(place.y, terrainHeight(place.x, place.z) - 0.1f)
+                        << static_cast<int>(shape->getType()) << " at " << speed << " on " << ground.triangles.size();
+                    scene->releaseActor(body);
+                }
+            }
+        }
+    }
+}
+
 TEST_F(MeshContacts, TheSeamsOfAFlatMeshAreNoObstacle) {
     PhCapsuleShapeDesc log(0.5f, 1);
     log.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi / 2));
