@@ -77,6 +77,8 @@ public class FrontEndTests : MenuTest
         foreach (TPToggle toggle in Menu.settings.Toggles)
             yield return Tap(toggle.first);
         Check.Equal("2 1 2 2 2", values(), "the values after a tap on each");
+        Check.True(Menu.guideExtraA.enabled && !Menu.optionAPreview.enabled && !Menu.optionBPreview.enabled,
+                   "the page shows the pads and no markers");
 
         foreach (var stop in new[] { new Vector2(460, 1), new Vector2(202, 0), new Vector2(290, 3f / 9) })
         {

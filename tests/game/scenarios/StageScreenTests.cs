@@ -66,11 +66,12 @@ public class StageScreenTests : StageTest
         Vector2 click = CentreOf(Hud.clickArea);
         foreach (bool isClick in new[] { false, true })
         {
-            TestHost.Press(3, 240, 200);
+            TestHost.Press(3, 470, 200);
             if (isClick)
                 TestHost.Press(4, click.x, click.y);
             yield return Frames(3);
             Check.Equal(isClick, Hud.clickHint.enabled, "the hint shows");
+            Check.True(Hud.clickHint.pixelInset.xMax <= Screen.width, "the hint is on the screen");
             TestHost.Release(3);
             TestHost.Release(4);
             yield return Frames(3);
