@@ -181,6 +181,11 @@ TEST_F(ParticleDrawing, LocalParticlesFollowTheEmitterAndAnEmptySystemLeavesTheS
     transform.SetRotation(AngleAxis(kPi / 2, Vector3f::kYAxis));
     EXPECT_THAT(RenderCentre(), IsColor(kGreen));
 
+    // The emitter's scale would bring them behind the camera.
+    transform.SetPosition({0, 0, -10});
+    transform.SetLocalScale(Vector3f::kOne * 0.25f);
+    EXPECT_THAT(RenderCentre(), IsColor(kGreen));
+
     emitter.ClearParticles();
     EXPECT_THAT(RenderCentre(), IsColor(kBlack));
     EXPECT_FALSE(renderer.HasVisibleNode());

@@ -225,6 +225,8 @@ TEST_F(GUIElements, OtherTextIsSizedByTheViewport) {
 
     text.GetSettings().text = "a\ta";
     EXPECT_NEAR(text.GetScreenRect(nullptr).width, 3 * 120, 1e-3f) << "tabs are two letters apart";
+    text.GetSettings().tabSize *= 2;
+    EXPECT_NEAR(text.GetScreenRect(nullptr).width, 5 * 120, 1e-3f);
 }
 
 TEST_F(GUIElements, TextWithoutAFontUsesTheBuiltInOne) {

@@ -103,6 +103,12 @@ public class ControlTests : GUITest
         yield return Move(305, 9);
         yield return Move(309, 9);
         Check.Near(5, cramped);
+        yield return Release();
+
+        // The thumb of a value beyond the range waits at the track's end, and is not moved by a mere press.
+        value = 150;
+        yield return Press(105, 10);
+        Check.Near(150, value);
     }
 
     public IEnumerator WhatFitsItsScrollViewStandsStill()
@@ -160,7 +166,9 @@ public class ControlTests : GUITest
     {
         float value = 0, size = 0, end = 0;
         yield return Draw(() => value = GUI.HorizontalScrollbar(new Rect(0, 0, 200, 15), value, size, 0, end));
-        foreach (float[] bar in new[] { new[] { 80f, 500, 10 }, new[] { 0.1f, 1, 0.1f }, new[] { 0, 5, 0.5f } })
+        // The last one's values fall towards the right.
+        float[][] bars = { new[] { 80f, 500, 10 }, new[] { 0.1f, 1, 0.1f }, new[] { 0, 5, 0.5f }, new[] { 80f, -500, -90 } };
+        foreach (float[] bar in bars)
         {
             size = bar[0];
             end = bar[1];
@@ -488,8 +496,10 @@ public class ControlTests : GUITest
     {
         Rect[] rects = { new Rect(0, 0, 100, 100), new Rect(50, 0, 100, 100), new Rect(100, 0, 100, 100) };
         int count = 3;
+        float scale = 1;
         yield return Draw(() =>
         {
+            GUIUtility.ScaleAroundPivot(new Vector2(scale, scale), Vector2.zero);
             for (int i = 0; i < count; i++)
                 rects[i] = GUI.Window(i, rects[i], NoteAndDrag, "Window");
         });
@@ -504,6 +514,11 @@ public class ControlTests : GUITest
         count = 1;
         yield return Frame();
         CheckNotes("A");
+
+        scale = 2;
+        yield return Press(20, 20);
+        yield return Move(60, 40);
+        Check.Equal(new Rect(20, 10, 100, 100), rects[0]);
     }
 
     public IEnumerator AWindowThatHidesAnotherOfItsIDIsReportedOnce()
