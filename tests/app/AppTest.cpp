@@ -236,6 +236,7 @@ protected:
 TEST_F(AppTest, KeysAreFingersThatSlideInOrTap) {
     m_App.SetKey("W", true);
     EXPECT_EQ(NextTouches(), "Began 0,-1680 x1;");
+    EXPECT_FALSE(SDL_IsTextInputActive()) << "an input method would hold the keys back";
     EXPECT_EQ(NextTouches(), "Moved 70,100 x1;");
 
     m_App.SetKey("D", true);
