@@ -48,19 +48,21 @@ public class DispatchTests : GUITest
 
     public IEnumerator AWindowHasTheStateOfItsDeclarationAndHoldsTheMouse()
     {
+        var skin = (GUISkin)Instantiate(GUIUtility.GetDefaultSkin());
         WindowFunction note = id =>
         {
             if (IsRepaint)
-                Note($"{GUI.enabled} {GUI.contentColor.g}");
+                Note($"{GUI.enabled} {GUI.contentColor.g} {GUI.skin == skin}");
         };
         yield return Draw(() =>
         {
             GUI.Window(0, new Rect(0, 0, 50, 50), note, "");
             GUI.enabled = false;
             GUI.contentColor = Color.red;
+            GUI.skin = skin;
             GUI.Window(1, new Rect(50, 0, 50, 50), note, "");
         });
-        CheckNotes("False 0 True 1");
+        CheckNotes("False 0 True True 1 False");
         yield return Press(10, 10);
         yield return Frame();
         Check.True(GUIUtility.mouseUsed);

@@ -13,10 +13,10 @@ public class DrawingTests : GUITest
         Check.Equal(Color.red, GUIDriver.GetPixel(12, 22));
         yield return Draw(() =>
         {
-            GUI.color = new Color(1, 1, 1, 0);
+            GUI.color = new Color(0, 1, 1, 0);
             GUI.DrawTexture(Area, Wide, ScaleMode.ScaleAndCrop, alphaBlend: false);
         });
-        Check.Equal(Color.white, GUIDriver.GetPixel(12, 22));
+        Check.Equal(new Color(0, 1, 1), GUIDriver.GetPixel(12, 22));
         var mirrored = new Rect(110, 20, -100, 100);
         foreach (Rect area in new[] { Area, mirrored })
         {
