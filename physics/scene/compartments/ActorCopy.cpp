@@ -42,11 +42,6 @@ PhPose extrapolate(const Body& body, float seconds) {
     return pose;
 }
 
-bool touchesItselfAt(const RbActor& actor, const PhVec3& shift) {
-    const PhBounds3 bounds = actor.getWorldBounds();
-    return bounds.intersects({bounds.min + shift, bounds.max + shift});
-}
-
 bool resize(Shape& shape, const CoreGeometry& geometry) {
     if (const auto* sphere = std::get_if<SphereGeometry>(&geometry)) {
         static_cast<SphereShape&>(shape).setRadius(sphere->radius);
@@ -146,10 +141,10 @@ void ActorCopy::followSource(float lookAhead, bool wasPlaced) {
     // A kinematic move pushes what is in the way, and a body that is not moved falls asleep by itself. The other
     // scenes run no substeps that could do either.
     if (isRigid) {
-        // But it must not push through all that lies on the way to a new place.
-        const bool jumps = wasPlaced && !touchesItselfAt(*actor, targetPose.p - body.getGlobalPose().p);
-        if (jumps) {
+        // What is put is put there too: the solver knows whether it is on its way.
+        if (wasPlaced) {
             body.setGlobalPose(targetPose);
+            body.wakeUp();
         } else if (moved) {
             body.moveGlobalPose(targetPose);
         }

@@ -29,8 +29,8 @@ public:
     static bool updateShape(Shape& copy, const CoreGeometry& geometry);
     static void updateSkeleton(Shape& copy);
 
-    /// Sends the body after its source or, outside a scene of rigid bodies, `lookAhead` seconds ahead of it. With
-    /// `wasPlaced` the source may have been put far away.
+    /// Sends the body after its source or, outside a scene of rigid bodies, `lookAhead` seconds ahead of it.
+    /// `wasPlaced` tells that the source was put there, rather than having moved.
     void followSource(float lookAhead, bool wasPlaced);
     /// Moves a share of the velocity that the client gave the body over to its source.
     void handBackVelocity(float fraction);

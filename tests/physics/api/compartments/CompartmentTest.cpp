@@ -166,6 +166,10 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
          },
          -0.2f},
         {[](PhShape& s) {
+             s.getActor().setGlobalPosition({0, -0.2f, 0});
+         },
+         0.3f},
+        {[](PhShape& s) {
              s.getActor().setGlobalPosition({50, 0, 0});
          },
          kFalls},
@@ -194,6 +198,16 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
         run(60);
         EXPECT_NEAR(std::max(guest.getGlobalPosition().y - kRestHeight, kFalls), row.second, 0.01f);
     }
+}
+
+TEST_F(Compartments, WhatIsPutIntoASleeperMovesItAside) {
+    addFloor();
+    PhActor& door = addKinematic({-3, 0.5f, 0}, PhBoxShapeDesc({0.2f, 1, 1}));
+    PhActor& guest = addGuest({0.4f, 0.5f, 0});
+    while (!guest.isSleeping()) run(1);
+    door.setGlobalPosition({0, 0.5f, 0});
+    run(60);
+    EXPECT_NEAR(guest.getGlobalPosition().x, 0.65f, 0.1f);
 }
 
 TEST_F(Compartments, FollowAStaticHeightFieldThatIsMovedScaledOrLoadedAnew) {
