@@ -389,18 +389,19 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
     }
     listener.SetEnabled(false);
 
-    // It is steady whatever moves the listener, and however many steps a frame has.
-    enum Mover { kUpdate, kFixedUpdate, kPhysics, kInterpolatedPhysics };
-    for (const Mover mover : {kUpdate, kFixedUpdate, kPhysics, kInterpolatedPhysics}) {
-        for (const bool hasBody : {false, true}) {
+    // It is steady whatever moves the listener, also after something else has, and however many steps a frame has.
+    enum Mover { kFixedUpdate, kUpdate, kPhysics, kInterpolatedPhysics };
+    for (const bool hasBody : {false, true}) {
+        GameObject& player = engine.CreateGameObject();
+        AudioListener& ears = engine.Spawn<AudioListener>("ears", player.FindComponent<Transform>());
+        Rigidbody* body = hasBody ? AddComponent<Rigidbody>(player) : nullptr;
+        if (hasBody) body->SetUseGravity(false);
+        for (const Mover mover : {kFixedUpdate, kUpdate, kPhysics, kInterpolatedPhysics}) {
             if (!hasBody && mover >= kPhysics) continue;
-            GameObject& player = engine.CreateGameObject();
-            AudioListener& ears = engine.Spawn<AudioListener>("ears", player.FindComponent<Transform>());
+            ears.SetEnabled(true);
             if (hasBody) {
-                Rigidbody& body = *AddComponent<Rigidbody>(player);
-                body.SetUseGravity(false);
-                body.SetInterpolate(mover == kInterpolatedPhysics);
-                if (mover >= kPhysics) body.SetVelocity({10, 0, 0});
+                body->SetInterpolate(mover == kInterpolatedPhysics);
+                if (mover >= kPhysics) body->SetVelocity({10, 0, 0});
             }
             const auto move = [&] {
                 Transform& transform = *player.FindComponent<Transform>();
@@ -411,7 +412,7 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
                 if (mover == kFixedUpdate) move();
             };
             for (const int rate : {24, 30, 60, 144}) {
-                engine.RunFrames(rate, 1.0 / rate);
+                engine.RunFrames(3 * rate, 1.0 / rate);
                 for (int frame = 0; frame < rate; ++frame) {
                     engine.RunFrames(1, 1.0 / rate);
                     ASSERT_NEAR(getVelocity(), 10, 0.1f) << mover << hasBody << " at " << rate;

@@ -59,6 +59,7 @@ TEST_F(StoredClipTest, PlaysFromItsFileOrItsImageAndAgainAfterARestart) {
         ASSERT_EQ(GetAudioManager().GetSystem().getSpeakerMode(), speakers);
         for (const auto& [clip, isStream] : cases) {
             EXPECT_EQ((clip.GetMode() & Chime::kModeStream) != 0, isStream);
+            EXPECT_FALSE(clip.HasAudioData()) << "the samples suffice, and the file has it, too";
             AddSource(clip).Play();
             Listen(4);
             heard.left.resize(FindEnd(heard.left));
