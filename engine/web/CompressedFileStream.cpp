@@ -98,6 +98,7 @@ void CompressedFileStream::Feed(std::span<const uint8_t> bytes) {
 void CompressedFileStream::Finish() {
     if (!m_Decoder || m_DecompressedSize != m_TotalSize) Fail(web_errors::kBadLength);
     if (!m_Error) Complete();
+    CleanUp();
     m_Decoder.reset();
 }
 

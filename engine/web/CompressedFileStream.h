@@ -32,6 +32,8 @@ protected:
     virtual void WriteDecompressed(std::span<const uint8_t> bytes) = 0;
     /// The whole body has been written, without an error.
     virtual void Complete() = 0;
+    /// Nothing more will be written, with or without an error.
+    virtual void CleanUp() {}
 
 private:
     struct Decoder;

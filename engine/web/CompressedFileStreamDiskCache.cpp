@@ -20,7 +20,7 @@ CompressedFileStreamDiskCache::CompressedFileStreamDiskCache(DownloadKey key)
     }
 }
 
-CompressedFileStreamDiskCache::~CompressedFileStreamDiskCache() {
+void CompressedFileStreamDiskCache::CleanUp() {
     if (IsDirectoryCreated(m_Folder) && !m_Folder.empty()) DeleteFileOrDirectory(m_Folder);
 }
 

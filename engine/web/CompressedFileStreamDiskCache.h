@@ -11,12 +11,13 @@ namespace vexil {
 class CompressedFileStreamDiskCache final : public CompressedFileStream {
 public:
     explicit CompressedFileStreamDiskCache(DownloadKey key);
-    /// Removes what an unfinished download wrote.
-    ~CompressedFileStreamDiskCache() override;
+    ~CompressedFileStreamDiskCache() override { CleanUp(); }
 
 private:
     void WriteDecompressed(std::span<const uint8_t> bytes) override;
     void Complete() override;
+    /// Removes what an unfinished download wrote. A full disk needs the room at once, for saved games.
+    void CleanUp() override;
 
     /// Reads the directory and creates its files, empty.
     void BeginFiles(std::span<const uint8_t> firstBytes);

@@ -123,10 +123,10 @@ TEST_F(CacheTest, AFailedDownloadLeavesTheCacheAsItWas) {
     const rlimit full{5000, limit.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &full);
-    const char* error = Unpack(PackOneFile(25000), {{"pack"}})->GetError();
+    const std::shared_ptr held = Unpack(PackOneFile(25000), {{"pack"}});
     const char* errorOfOverlap = Unpack(package.Pack(body), {{"pack"}})->GetError();
     setrlimit(RLIMIT_FSIZE, &limit);
-    EXPECT_STREQ(error, web_errors::kCannotWriteFile);
+    EXPECT_STREQ(held->GetError(), web_errors::kCannotWriteFile);
     EXPECT_STREQ(errorOfOverlap, web_errors::kCacheIsFull) << "it is found out before anything is written";
 
     EXPECT_EQ(cache.GetBytesUsed(), used);
