@@ -268,12 +268,16 @@ void CharacterController::FollowBearer(const CharacterController& bearer) {
     const auto* leader = bearer.FindComponent<Transform>();
     const auto former = std::ranges::find(m_Seats, leader, [](const Seat& seat) { return seat.vehicle.GetIfLoaded(); });
     const Vector3f itsWay = former != m_Seats.end() ? leader->GetPosition() - former->place : way;
-    // Who only turns may swing it round by many metres, and yet not through a wall.
-    if (IsJump(itsWay)) return JumpTo(m_SettledCenter + way);
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
+    const float levelWithItsFeet = (GetLength() - bearer.GetLength()) / 2;
+    // Who only turns may swing it round by many metres, and yet not through a wall.
+    if (IsJump(itsWay)) {
+        // Who stood lower on stairs would come out below the floor. So he goes down to his seat from his leader's feet.
+        return JumpTo(m_SettledCenter + way + Vector3f(0, std::max(levelWithItsFeet - seat.y, 0.0f), 0));
+    }
     const float width = m_Made.radius + bearer.m_Made.radius;
     // Who only walks beside it or hangs below is stopped by walls and the floor, and takes steps of his own.
-    if (std::hypot(seat.x, seat.z) >= width || seat.y <= (GetLength() - bearer.GetLength()) / 2) {
+    if (std::hypot(seat.x, seat.z) >= width || seat.y <= levelWithItsFeet) {
         // But he gets past a leader who turns about.
         m_IsBorne = std::hypot(way.x - itsWay.x, way.z - itsWay.z) > width;
         return;

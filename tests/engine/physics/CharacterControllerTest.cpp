@@ -339,6 +339,16 @@ TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsT
                     .has(ph::ControllerCollisionFlag::kSides));
 }
 
+TEST_F(CharacterControllerTest, AFollowerOnALowerStairComesToTheFloorBesideHisLeaderThroughAPortal) {
+    AddBlock({0, 0.5f, 0}, {2, 1, 2});
+    character.Teleport({0, 2.08f, 0});
+    const Thing follower = Add<CharacterController>("Follower", {0, -1, 3}, Motion::kStatic, &hero.transform);
+    engine.RunFrames(2);
+    hero.transform.SetPosition({20, 1.08f, 0});
+    engine.RunFrames(2);
+    EXPECT_NEAR(follower.transform.GetPosition().y, 1.08f, 0.01f);
+}
+
 TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSweepsThemOff) {
     constexpr float kFrame = 1.0f / 30;
     for (const float speed : {1.0f, 4.0f, 30.0f, 100.0f}) {
