@@ -77,7 +77,6 @@ void ForceFieldManager::execute(const Scene& coreScene) {
 }
 
 void ForceFieldManager::executeAnew(Scene& coreScene) {
-    if (fields.size() == 0) return;
     refreshBounds();
     coreScene.dropFieldForces();
     execute(coreScene);

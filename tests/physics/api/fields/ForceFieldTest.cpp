@@ -155,6 +155,11 @@ TEST_F(ForceFields, FollowAKernelThatChangesEveryStepAndDoNotDependOnTheFrameRat
     run(2, 3 * kDt);
     EXPECT_NEAR(body.getLinearVelocity().x, (45 + 110) * kDt, 1e-4f);
     EXPECT_EQ(allocator.allocations, allocations);
+
+    // Of a field that is gone, only the last substep's answer is still felt, and for one substep.
+    scene->releaseForceField(*scene->getForceFields()[0]);
+    run(1, 3 * kDt);
+    EXPECT_NEAR(body.getLinearVelocity().x, (45 + 120) * kDt, 1e-4f);
 }
 
 /// Twists what is above its field's origin.
