@@ -236,7 +236,8 @@ TEST_F(Compartments, HaveTheScenesMaterialsUnderTheSameIndices) {
     PhMaterial& gap = *scene->createMaterial({});
     PhMaterial& rubber = *scene->createMaterial({.restitution = 1, .restitutionCombineMode = PhCombineMode::kMax});
     scene->releaseMaterial(gap);
-    addFloor().setMaterial(rubber.getMaterialIndex());
+    PhShape& floor = addFloor();
+    floor.setMaterial(rubber.getMaterialIndex());
     PhActor* guests[] = {&addGuest({0, 1, 0}), &addTo(addCompartment(), {0, 1, 0})};
     const auto expectBounce = [&](bool bounces) {
         for (PhActor* guest : guests) {
@@ -246,6 +247,10 @@ TEST_F(Compartments, HaveTheScenesMaterialsUnderTheSameIndices) {
         run(15);
         for (const PhActor* guest : guests) EXPECT_EQ(guest->getLinearVelocity().y > 1, bounces);
     };
+    expectBounce(true);
+    floor.setMaterial(0);
+    expectBounce(false);
+    floor.setMaterial(rubber.getMaterialIndex());
     expectBounce(true);
     rubber.setRestitution(0);
     expectBounce(false);

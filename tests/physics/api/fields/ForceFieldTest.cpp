@@ -198,14 +198,15 @@ TEST_F(ForceFields, TakeAKernelOfTheUser) {
     EXPECT_THAT(above.getLinearVelocity(), IsNear({0, 0, 3 * 0.5f * 10 * kDt}));
     EXPECT_EQ(below.getLinearVelocity(), PhVec3());
 
-    // Outward from the y axis is here along z.
+    // The field's y axis now is z, and outward from there is here along y.
     twister.twist = {3, 2, 0};
+    field.setPose({.M = PhMat33::fromColumns(kAxisY, kAxisZ, kAxisX)});
     field.setCoordinates(PhForceFieldCoordinates::kCylindrical);
     const PhVec3 place(0, 1, 4);
     PhVec3 force;
     PhVec3 torque;
     field.samplePoints({&place, 1}, {}, {&force, 1}, {&torque, 1});
-    EXPECT_THAT(torque, IsNear({0, 2, 3}));
+    EXPECT_THAT(torque, IsNear({0, 3, 2}));
 
     twister.onEvaluate = [&] { scene->releaseForceField(field); };
     run(1);
