@@ -152,14 +152,14 @@ public class CoroutineTests : ScriptTest
         CheckNotes("");
     }
 
-    public IEnumerator AFailureEndsOnlyItsOwnCoroutine()
+    public IEnumerator AFailureEndsOnlyItsOwnCoroutineAndWhoWaitsForIt()
     {
         ExpectLog("Coroutine 'Nothing' couldn't be started!");
         StartCoroutine("Nothing");
         Check.Throws<NullReferenceException>(() => StartCoroutine((IEnumerator)null));
 
         ExpectLog("NullReferenceException");
-        StartCoroutine(Tick(null));
+        StartCoroutine(Wait(StartCoroutine(Tick(null)), "waiter"));
         StartCoroutine(Tick("tick"));
         yield return Frames(2);
         CheckNotes("tick tick");
