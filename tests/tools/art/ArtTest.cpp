@@ -55,6 +55,9 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
     for (const auto& [shape, volume] : cases) {
         EXPECT_NEAR(Volume(ParseModel("parts: [{color: red, at: [3, 4, 5], " + shape + "}]")), volume, 0.02f) << shape;
     }
+    // If its corners came apart, it would depend on the place.
+    const std::string rock = "parts: [{color: red, ball: 3, rough: 0.5, at: ";
+    EXPECT_NEAR(Volume(ParseModel(rock + "[90, 50, 0]}]")), Volume(ParseModel(rock + "0}]")), 0.1f);
 }
 
 TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
