@@ -167,7 +167,7 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
     Check(result);
 
     m_File = Own<avformat_close_input>(file);
-    m_IsOfUnknownSize = file->pb && avio_size(file->pb) < 0;
+    if (file->pb) m_Size = avio_size(file->pb);
     m_IsPhoto = std::string_view(file->iformat->name) == "jpeg_pipe" && !av_match_ext(url.c_str(), "mjpeg,mjpg");
     Check(avformat_find_stream_info(file, nullptr));
 }
@@ -200,7 +200,7 @@ bool MovieReader::ReadPacket() {
     if (!m_IsAtEnd) {
         Handle<AVPacket> packet = Own<av_packet_free>(av_packet_alloc());
         const int result = av_read_frame(m_File.get(), packet.get());
-        m_IsAtEnd = result == AVERROR_EOF || (result == AVERROR(EIO) && m_IsOfUnknownSize);
+        m_IsAtEnd = result == AVERROR_EOF || (result == AVERROR(EIO) && m_Size < 0);
         if (!m_IsAtEnd) {
             Check(result);
             const bool isPicture = m_Video && packet->stream_index == m_Video->stream.index;
@@ -245,7 +245,9 @@ double MovieReader::GetStatedLength() const {
 void MovieReader::CheckLength() const {
     // Some formats count their duration from the first time stamp, and others from 0.
     const double length = std::max({m_Video ? m_Video->endTime : 0, m_Audio ? m_Audio->endTime : 0, m_LatestStamp});
-    if (length + kLengthTolerance < GetStatedLength()) throw std::runtime_error("It ends too early");
+    const AVIOContext* stream = m_File->pb;
+    const bool isCutOff = stream && stream->eof_reached && stream->pos < m_Size;
+    if (isCutOff || length + kLengthTolerance < GetStatedLength()) throw std::runtime_error("It ends too early");
 }
 
 void MovieReader::Decode(Track& track, const AVPacket* packet) {

@@ -69,7 +69,7 @@ private:
     bool HasDecoded() const;
     /// In seconds; 0 if the file does not say, or only by its size.
     double GetStatedLength() const;
-    /// libav takes a cut file for a shorter one.
+    /// libav takes a cut file for a shorter one, and so do its newer versions if a server does not give the rest.
     void CheckLength() const;
     Canvas ConvertPicture(const AVFrame& frame);
     void DeliverFrame(AVFrame& frame);
@@ -80,9 +80,9 @@ private:
     std::unique_ptr<Track> m_Video;
     std::unique_ptr<Track> m_Audio;
     std::deque<Handle<AVPacket>> m_KeptPictures;
-    /// Some servers do not say how much they send. libav then takes the end of it for an error. It also forgets the
-    /// size when a server that has hung up does not give the rest, so this is as it was at the start.
-    bool m_IsOfUnknownSize = false;
+    /// In bytes; below 0 if the server does not say, and libav then takes the end for an error. As it was at the start:
+    /// libav forgets it when a server that has hung up does not give the rest.
+    int64_t m_Size = 0;
     bool m_IsAtEnd = false;  ///< Of the file.
     /// Only its first picture counts. Phones store a copy of a photo, or a map of its lights, behind it.
     bool m_IsPhoto = false;
