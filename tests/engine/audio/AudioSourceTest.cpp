@@ -385,7 +385,9 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
         engine.RunFrames();
         const Vector3f velocity = GetAudioManager().GetSystem().get3DListenerAttributes().velocity;
         EXPECT_LT(std::abs(Dot(NormalizeSafe(velocity), place)), 0.051f) << "round the origin, nothing there is bent";
-        if (frame > 10) EXPECT_NEAR(Magnitude(velocity), 5, 0.01f) << "it no longer goes in steps";
+        if (frame > 10) {
+            EXPECT_NEAR(Magnitude(velocity), 5, 0.01f) << "it no longer goes in steps";
+        }
     }
     listener.SetEnabled(false);
 
