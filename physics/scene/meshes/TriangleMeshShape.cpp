@@ -65,13 +65,14 @@ LowGeometry TriangleMeshShape::getLowGeometry() const {
     return LowGeometry::triangles(*mesh, getMeshFlags().has(PhMeshShapeFlag::kSmoothSphereCollisions));
 }
 
-/// Most of all where the mesh is thinnest, as a floor is from above.
+/// Most of all where the mesh is thinnest, as a floor is from above. One that moves keeps awake whatever is in its
+/// reach.
 PhBounds3 TriangleMeshShape::getVolumeBounds() const {
     constexpr float kReachOfSkins = 12;
-    constexpr float kReachAcross = 100;
+    const float reachAcross = getBody() == nullptr ? 100.0f : 24.0f;
     PhBounds3 bounds = getWorldBounds().fattened(kReachOfSkins * getSkinWidth());
     const int across = largestAxis(-bounds.extents());
-    const float more = (kReachAcross - kReachOfSkins) * getSkinWidth();
+    const float more = (reachAcross - kReachOfSkins) * getSkinWidth();
     bounds.min[across] -= more;
     bounds.max[across] += more;
     return bounds;

@@ -996,6 +996,19 @@ TEST_F(MeshContacts, WhatMovesKeepsWhatIsLooseOnIt) {
     }
 }
 
+TEST_F(MeshContacts, ABallFallsAsleepBeforeAMillWhoseSailsTurn) {
+    addStatic({0, -0.5f, 0}, PhBoxShapeDesc({4, 0.5f, 4}));
+    const PhTriangleMeshShapeDesc sails(makeMesh(boxMesh({1, 0.1f, 0.02f})));
+    PhActor& mill = addKinematic({0, 1.2f, 0}, sails);
+    expectReport(kDynamicMeshWarning, PhErrorCode::kWarning);
+    const PhActor& ball = addBody({0, 0.1f, 0.9f}, PhSphereShapeDesc(0.1f));
+    for (int step = 0; step < 150; ++step) {
+        mill.moveGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.03f * step)));
+        run(1);
+    }
+    EXPECT_TRUE(ball.isSleeping());
+}
+
 TEST_F(MeshContacts, ABowlHoldsWhatIsInItAlsoWhenBothSidesAreModelled) {
     MeshData bowl = sphereMesh(0.7f, 10, 14);
     for (TriangleIndices& triangle : bowl.triangles) std::swap(triangle[1], triangle[2]);
