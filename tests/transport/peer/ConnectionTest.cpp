@@ -327,11 +327,18 @@ TEST_F(Connection, ABanOrADemandForSecrecyCanBeTakenBack) {
     EXPECT_THAT(wire, testing::HasSubstr("plain"));
 }
 
-TEST_F(Connection, WhoeverIsThrownOutAndBannedIsGoneAtOnce) {
+TEST_F(Connection, WhoeverIsThrownOutAndBannedIsGoneAtOnceAndForGood) {
     server->CloseConnection(client.Address(), /*sendNotice=*/true);
     server->BanAddress("127.*");
     network.clock.Run(100);
     for (TestPeer* peer : {&server, &client}) EXPECT_THAT(peer->TakeIds(), ElementsAre(ID_DISCONNECT_NOTICE));
+
+    server->SetUnconnectedPingReply(BytesOf("my game"));
+    server->Stop();
+    ASSERT_TRUE(client->Connect("127.0.0.1", server.Start().Address().port));
+    network.clock.Run(100);
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_ADDRESS_BANNED));
+    EXPECT_THAT(server->GetUnconnectedPingReply(), testing::SizeIs(7));
 }
 
 TEST_F(Connection, WhatCannotBeSentIsRefused) {
@@ -356,13 +363,13 @@ TEST_F(Connection, TimeStampsArriveInTheReceiversClockByTheQuickestPing) {
     EXPECT_THAT(server.TakeMessages(), ElementsAre(Hex("1B") + BigEndian(123, 8) + Bytes{200}));
 
     // Its clock is a million ahead; the slow pongs also lie about that.
-    for (const auto& [ping, ahead] : {std::pair{100, 5}, {52, 1'000'000}, {1300, 7}}) {
+    for (const auto& [ping, ahead] : {std::pair{100, 5}, {52, 1'000'000}, {1300, 7}, {82, 9}}) {
         const TimeMS arrival = GetTimeMS() + 1, sent = arrival - ping;
         raw.Send(Hex("03") + BigEndian(sent, 8) + BigEndian(sent / 2 + arrival / 2 + ahead, 8));
         network.clock.Run(1000);
     }
-    EXPECT_EQ(server->GetAveragePing(raw.address), 76);
-    EXPECT_EQ(server->GetLastPing(raw.address), 52);
+    EXPECT_EQ(server->GetAveragePing(raw.address), 78);
+    EXPECT_EQ(server->GetLastPing(raw.address), 82);
     EXPECT_EQ(server->GetLowestPing(raw.address), 52);
 
     raw.Send(Hex("1B") + BigEndian(1'000'123, 8) + Bytes{200});

@@ -94,7 +94,7 @@ TEST_F(Calls, EachTargetReachesExactlyTheRightPeers) {
         {CallTo(kBoard, 2), true, {&other, &third}},
         {CallTo(kBoard, 3).Bits("0"), true, {}},
         {CallTo(kBoard, 3).Bits("1").Int(0), true, {}},
-        {CallTo(kBoard, 3).Bits("1").Int(3), false, {&third}, CallTo(kBoard, 3).Bits("0")},
+        {CallTo(kBoard, 7).Bits("1").Int(3), false, {&third}, CallTo(kBoard, 7).Bits("0")},
         {CallTo(kBoard, 3).Bits("1").Int(9), false, {}},
     };
     for (const auto& [header, runsOnServer, reached, asPassedOn] : cases) {
@@ -109,6 +109,7 @@ TEST_F(Calls, EachTargetReachesExactlyTheRightPeers) {
         }
     }
     EXPECT_TRUE(engine.log.Contains("Couldn't relay RPC call 'Number' because the player 9 is not connected"));
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{}) << "Nobody who joins later sees another player's cards.";
 
     caller.CallRPC("Number", CallTo(kBoard, 1).Int(1), 1234);
     Run();
