@@ -58,8 +58,9 @@ PageCopy::PageCopy(WebPage& page, const View& view) : m_StartTime(TimeSinceLaunc
     if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, sockets) != 0) return;
     m_Socket = sockets[0];
     m_AnswerFile = memfd_create("page", MFD_CLOEXEC);
+    const pid_t game = getpid();
     m_Process = fork();
-    if (m_Process == 0) Work(page, view, sockets[1]);
+    if (m_Process == 0) Work(page, view, sockets[1], game);
     close(sockets[1]);
 }
 
@@ -93,11 +94,12 @@ void PageCopy::Send(const Order& order) {
     m_StartTime = TimeSinceLaunch();
 }
 
-void PageCopy::Work(WebPage& page, const View& view, int socket) noexcept {
+void PageCopy::Work(WebPage& page, const View& view, int socket, pid_t game) noexcept {
     // Its death is an answer, and no matter for a crash handler or a core file.
     for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) std::signal(signal, SIG_DFL);
     prctl(PR_SET_DUMPABLE, 0);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (getppid() != game) _exit(0);  // It died before that.
     KeepOnly(socket, m_AnswerFile);
 
     page.GetPicture(view.size, view.sharpness);

@@ -41,7 +41,7 @@ public:
 private:
     struct Header;
 
-    [[noreturn]] void Work(WebPage& page, const View& view, int socket) noexcept;
+    [[noreturn]] void Work(WebPage& page, const View& view, int socket, pid_t game) noexcept;
     void WriteAnswer(WebPage& page, const View& view, std::string text) const;
 
     pid_t m_Process = -1;

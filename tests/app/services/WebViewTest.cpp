@@ -1,4 +1,8 @@
 #include <SDL.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+
+#include <csignal>
 
 #include "app/services/WebViewController.h"
 #include "base/text/Strings.h"
@@ -36,10 +40,10 @@ protected:
     WebViewController m_Controller;
 };
 
-std::string MakeGreenDot() {
-    uint8_t green[] = {0, 255, 0, 255};
+std::string MakeGreenDot(int width = 1) {
+    std::vector<ColorRGBA32> green(width, {0, 255, 0, 255});
     std::vector<uint8_t> png;
-    EncodeImagePNG({1, 1, TextureFormat::kRGBA32, green}, png);
+    EncodeImagePNG({width, 1, TextureFormat::kRGBA32, &green[0].r}, png);
     return {png.begin(), png.end()};
 }
 
@@ -50,7 +54,7 @@ void ServeSite(TestServer::Client& client) {
             "@import url(style.css); body { margin: 0 } a { display: block; height: 100px; color: #fff; "
             "background: linear-gradient(#00f, #00f), url(/dot.png) }");
     } else if (request.starts_with("GET /dot.png")) {
-        client.Respond(MakeGreenDot());
+        client.Respond(MakeGreenDot(1920));  // As wide as a screenshot.
     } else if (request.starts_with("GET /site/wide")) {
         client.Respond("<body style='margin: 0'><div style='width: 640px; height: 200px; background: #ff0'>Wide</div>");
     } else {
@@ -440,8 +444,8 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
         EXPECT_THAT(page.GetPicture({320, 100}, 1).GetPixels()[320 * 30 - 1], IsNearColor(255, 0, 0)) << place;
     }
 
-    // A new layout must not take a reader who has scrolled on back to the place.
-    BackgroundPage page("<div style='height: 900px; background: red'></div><p id=low style='height: 900px'>", "");
+    // A new layout keeps the reader at the place, but must not take one who has scrolled on back to it.
+    BackgroundPage page("<div style='padding-top: 300%; background: red'></div><p id=low style='height: 900px'>", "");
     page.GoTo("low");
     const auto getColor = [&](Vector2f size) {
         page.GetPicture(size, 1);
@@ -449,6 +453,7 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
         return page.GetPicture(size, 1)->GetPixels()[320 * 50 + 160];
     };
     EXPECT_THAT(getColor({320, 100}), IsNearColor(255, 255, 255));
+    EXPECT_THAT(getColor({640, 100}), IsNearColor(255, 255, 255));
     page.Scroll(-2000);
     EXPECT_THAT(getColor({320, 100}), IsNearColor(255, 0, 0));
     EXPECT_THAT(getColor({320, 90}), IsNearColor(255, 0, 0));
@@ -497,13 +502,17 @@ TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
     EXPECT_EQ(GetPlayerState(), PlayerState::kRunning) << "it was dropped with its page open";
 }
 
+std::string MakeEndlessPage() {
+    std::string html = "<style>div { float: left; padding: 4px }</style>";
+    for (int i = 0; i < 300; ++i) html += "<div>Dusk falls over the plateau";
+    return html;
+}
+
 TEST_F(WebViewTest, TheGameGoesOnWhileAPageIsLaidOut) {
-    std::string endless = "<style>div { float: left; padding: 4px }</style>";
-    for (int i = 0; i < 300; ++i) endless += "<div>Dusk falls over the plateau";
     std::atomic<bool> isSent = false;
     const TestServer server([&](TestServer::Client& client) {
         client.ReadRequest();
-        client.Respond(endless);
+        client.Respond(MakeEndlessPage());
         isSent = true;
     });
     for (const bool isPatient : {false, true}) {
@@ -519,7 +528,20 @@ TEST_F(WebViewTest, TheGameGoesOnWhileAPageIsLaidOut) {
         }
         m_App.Tap({160, 16});
         EXPECT_EQ(GetPlayerState(), PlayerState::kRunning);
+        EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1) << "a process still works on a page that is closed";
     }
+}
+
+TEST(WebPage, ItsProcessEndsWithAGameThatIsKilled) {
+    const auto dieWithPageOpen = [] {
+        BackgroundPage page(MakeEndlessPage(), "");
+        page.GetPicture({320, 400}, 1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));  // Now it is at work.
+        std::raise(SIGKILL);
+    };
+    prctl(PR_SET_CHILD_SUBREAPER, 1);  // What it leaves becomes a child of this process.
+    EXPECT_EXIT(dieWithPageOpen(), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_TRUE(WaitUntil([] { return waitpid(-1, nullptr, WNOHANG) > 0; }));
 }
 
 TEST_F(WebViewTest, APageThatCrashesTheRendererBecomesAnError) {
