@@ -367,21 +367,27 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJump
             bat.body->MovePosition({x, 0, 0});
             engine.RunFrames(1, seconds);
         }
-        for (const Thing& thing : {ball, nearBall}) EXPECT_NEAR(thing.body->GetVelocity().x, 3, 0.2f) << seconds;
+        for (const Thing& thing : {ball, nearBall}) {
+            EXPECT_NEAR(thing.body->GetVelocity().x, 3, 0.2f) << seconds;
+            thing.gameObject.DeactivateComponents();
+        }
 
         std::vector<Thing> crates;
         for (float x = 30; x < 60; x += 1.5f) crates.push_back(Add<BoxCollider>("Crate", {x, 0, 0}, Motion::kDynamic));
+        crates.push_back(Add<BoxCollider>("Crate", {71.25f, 0, 0}, Motion::kDynamic));
         for (const Thing& crate : crates) crate.body->SetUseGravity(false);
         bat.body->MovePosition({45, 0, 0});
         bat.body->MovePosition({70, 0, 0});
         engine.RunFrames(10, seconds);
+        bat.body->MovePosition({72.5f, 0, 0});
+        engine.RunFrames(10, seconds);
         bat.body->MovePosition({80, 0, 0});
         bat.body->SetKinematic(false);
         engine.RunFrames(10, seconds);
-        EXPECT_EQ(bat.transform.GetPosition().x, 70);
+        EXPECT_EQ(bat.transform.GetPosition().x, 72.5f);
         for (const Thing& crate : crates) EXPECT_EQ(crate.body->GetVelocity(), Vector3f::kZero) << seconds;
         for (const Thing& thing : crates) thing.gameObject.DeactivateComponents();
-        for (const Thing& thing : {bat, ball, nearBall}) thing.gameObject.DeactivateComponents();
+        bat.gameObject.DeactivateComponents();
     }
 }
 
