@@ -78,6 +78,13 @@ TEST_F(Cameras, AWorldPointIsDrawnAtItsScreenPointInEveryOrientation) {
             EXPECT_EQ(PicturePixel(rect.x + 1, rect.y + 1), kBlue);
             EXPECT_EQ(PicturePixel(rect.x - 2, rect.y - 2), kBlack);
             EXPECT_LT(Magnitude(camera.ScreenToWorldPoint(screen) - kPoint), 1e-3f);
+
+            const auto project = [&](const Vector3f& offset) {
+                return camera.WorldToScreenPoint(kPoint +
+                                                 camera.FindComponent<Transform>()->TransformDirection(offset));
+            };
+            EXPECT_NEAR(project(Vector3f::kXAxis).x - screen.x, project(Vector3f::kYAxis).y - screen.y, 0.1f)
+                << "a square looks square";
         }
     }
 }

@@ -33,8 +33,10 @@ TEST_F(Lighting, ALitAndFoggedPixelFollowsTheEquations) {
     const float squaredDistance = 4 * 4 + 0.5f;  // To every corner of the wall.
     const float strength = 1.5f * (4 / std::sqrt(squaredDistance)) / (1 + 25 * squaredDistance / 400);
     const float clear = std::exp(-Sqr(0.05f * 10));
-    EXPECT_THAT(RenderCentre(),
-                IsColor(ColorRGBAf{(0.2f + strength) * clear, (0.1f + strength / 2) * clear, 1 - clear, 1}));
+    const ColorRGBAf lit = {0.2f + strength, 0.1f + strength / 2, 0, 1};
+    EXPECT_THAT(RenderCentre(), IsColor(Lerp(ColorRGBAf{0, 0, 1, 1}, lit, clear)));
+    GetRenderSettings().SetFogColor({0, 1, 0, 1});
+    EXPECT_THAT(RenderCentre(), IsColor(Lerp(ColorRGBAf{0, 1, 0, 1}, lit, clear)));
     EXPECT_NEAR(GetRenderSettings().CalcFogFactor(10), 1 - clear, 1e-6f);
 }
 

@@ -71,6 +71,27 @@ public class DrawingTests : GUITest
         Check.True(GUIDriver.GetCoveredRect().height > 0, "the lower ends of a text that is scrolled away");
     }
 
+    public IEnumerator ATextStaysSharpInAGroupThatBeginsBetweenTwoPixels()
+    {
+        var sharp = new Color[30];
+        foreach (float shift in new[] { 0f, 0.4f })
+        {
+            yield return Draw(() =>
+            {
+                GUI.BeginGroup(new Rect(10 + shift, 20 + shift, 60, 30));
+                GUI.Label(new Rect(0, 0, 60, 20), "MW");
+                GUI.EndGroup();
+            });
+            for (int x = 0; x < sharp.Length; ++x)
+            {
+                Color pixel = GUIDriver.GetPixel(10 + x, 30);
+                if (shift == 0)
+                    sharp[x] = pixel;
+                Check.Equal(sharp[x], pixel, "pixel " + x);
+            }
+        }
+    }
+
     public IEnumerator NoDigitOfANumberIsCutOffWhereItDoesNotFit()
     {
         const string text = "Score: 100000";
