@@ -12,9 +12,11 @@ public class FrontEndTests : MenuTest
         yield return MainPage();
         yield return Choose(Menu.playButton, "play-page");
         Check.True(Menu.continueButton.picture.color.a < Menu.newGameButton.picture.color.a, "CONTINUE is dimmed");
+        Check.True(Menu.hint.enabled, "a newcomer is pointed to the lessons");
         yield return Choose(Menu.continueButton);
         Check.Equal(TPLevels.FrontEnd, Application.loadedLevelName, "the level, with nothing to continue");
         yield return Choose(Menu.newGameButton, "mode-page");
+        Check.False(Menu.hint.enabled, "the hint stays");
         yield return Choose(Menu.modeButtons[1], "waiting");
         yield return Level(TPLevels.Stage);
         yield return Seconds(1);

@@ -213,9 +213,11 @@ public class HeroTests : StageTest
         Parlane.ResultHandler noteEnding = success => Note("ending");
         Parlane.OnAchievementSubmitted += noteEnding;
         TPGameState.gauge = 2;
+        TPDefeatRecords.Count(TPDefeatGroup.Gulpers);
         RaiseSpire(Ahead(400));
         RaiseSpire(Ahead(-400));
         yield return Until(() => !TPGameState.playing, 5, "the game ends");
+        Check.Equal(1, PlayerPrefs.GetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Gulpers)), "gulpers on record");
         Check.True(TPGameState.gaugeEmpty);
         yield return Seconds(8);
         Parlane.OnAchievementSubmitted -= noteEnding;

@@ -118,6 +118,8 @@ public class ShopTests : StageTest
         mite.Retire();
         yield return Seconds(1);
         TPPlayer.instance.stageEffect.PickUp(8);
+        Place(mites, Hero.position);
+        yield return Until(() => TPGameState.stunned, 1, "a mite stuns him");
         yield return Tap(Hud.itemButtonA);
         Vector3 vehicle = Hero.position = TPGameState.counterItemA.transform.position;
         yield return Until(() => TPStageProp.sheltering, 1, "the dome lands");
@@ -125,6 +127,7 @@ public class ShopTests : StageTest
         Check.Near(vehicle, TPGameState.shelterCentre, 80, "the dome's place");
         Check.Equal(1, TPItemDrops.launchers.InPlay, "launchers left behind");
         Check.Equal(TPCounterMode.Skimmer, TPGameState.counterMode);
+        Check.False(TPGameState.stunned, "he is still stunned");
     }
 
     public IEnumerator AShoveOutlastsTheFlinchThatComesWithIt()
@@ -219,6 +222,11 @@ public class ShopTests : StageTest
             Check.True(charge > 36 || latecomer.HitPoints == 9, "nothing burns meanwhile");
         }
         Check.Equal(36, steps, "steps");
+
+        Behaviour beam = TPGameState.counterItemB.GetComponent<TPParticleBox>().beamSwitch;
+        yield return Until(() => beam.enabled, 0.3f, "it burns again");
+        TPGameState.counterItemB.Withdraw();
+        Check.False(beam.enabled, "the beam outlasts the walker");
     }
 
     public IEnumerator TurretsGuardTheHeroForNinetySeconds()

@@ -42,6 +42,7 @@ public class StageScreenTests : StageTest
             fireThumb.Lift();
             Vector3 place = mite.position;
             yield return Frames(26);
+            Check.Equal(0f, panel.hudElements[0].color.a, "the HUD under the panel");
             yield return Tap(panel.settings.layout.first);
             Check.Equal(!Hud.modeCycleButton.enabled, panel.settings.layout.second.enabled, "the HUD has switched");
             yield return Tap(panel.settings.guides.first);
@@ -137,7 +138,7 @@ public class StageScreenTests : StageTest
 
     public IEnumerator AScoreRanksAboveItsEqualsAndItsRowsDropIntoView()
     {
-        TPRecordTable.Save(TPGameMode.Hard, new[] { 500, 300, 300, 9, 8, 7, 6, 5, 4 });
+        TPRecordTable.Save(TPGameMode.Hard, new[] { 500, 400, 300, 9, 8, 7, 6, 5, 4 });
         yield return QuietGame(TPGameMode.Hard);
         var panel = Find<TPRecordPanel>();
         float startY = panel.table.rowPictures[0].pixelInset.y;
@@ -145,10 +146,10 @@ public class StageScreenTests : StageTest
         TPGameState.score = 300;
         panel.enabled = true;
         yield return Frames(2);
-        Check.Equal("500 300 300 300 9 8 7 6 5", string.Join(" ", TPRecordTable.Load(TPGameMode.Hard)), "the records");
+        Check.Equal("500 400 300 300 9 8 7 6 5", string.Join(" ", TPRecordTable.Load(TPGameMode.Hard)), "the records");
         yield return Seconds(3.5f);
         Check.Near(291.6f, startY - panel.table.rowPictures[0].pixelInset.y, 0.01f, "the row's drop");
-        Check.Equal(new Rect(30, 213, 56, 52), panel.marker.pixelInset, "the stamp is on the second row");
+        Check.Equal(new Rect(30, 186, 56, 52), panel.marker.pixelInset, "the stamp is on the third row");
         Check.Equal("HardHeader", panel.table.header.texture.name, "the headline");
         Check.Equal("7003:300", TestHost.SubmittedScores(), "what was submitted");
     }
