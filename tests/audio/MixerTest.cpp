@@ -269,6 +269,9 @@ TEST_F(MixerTest, PlaceDecidesGainAndSide) {
     const Channel channel = play(steady, kModeLoop | kMode3D);
     channel.set3DAttributes({4, 0, 0}, nullptr);
     EXPECT_THAT(settle(), IsAt(0, 0.125f));
+    channel.set3DMinMaxDistance(1, 2);
+    EXPECT_THAT(settle(), IsAt(0, 0.25f)) << "beyond its greatest distance it fades no more";
+    channel.set3DMinMaxDistance(1, 4);
     system.set3DListenerAttributes({.forward = {0, 0, -1}});
     EXPECT_THAT(settle(), IsAt(0.125f, 0));
     channel.set3DSpread(180);

@@ -631,6 +631,7 @@ TEST_F(AudioSourceTest, StoredSettingsComeBackRepaired) {
     AudioClip& clip = CreateClip(steady);
     AudioSource& source = AddSource(clip);
     source.SetPitch(-4);
+    source.SetVolume(0.5f);
     source.SetDistances(3, 7);
     source.GetSpreadCurve().Assign({});
     std::vector<uint8_t> bytes;
@@ -644,6 +645,13 @@ TEST_F(AudioSourceTest, StoredSettingsComeBackRepaired) {
     EXPECT_EQ(source.GetPitch(), -3);
     EXPECT_EQ(source.GetMaxDistance(), 7);
     EXPECT_EQ(source.GetSpreadCurve().Evaluate(0), 1);
+
+    source.SetVolume(1);
+    source.Play();
+    Listen();
+    ReadObjectFromVector(source, bytes);
+    source.AwakeAfterLoad(AwakeMode::kDefault);
+    EXPECT_EQ(Listen().back(), 0.125f) << "as when an animation moves the volume";
 }
 
 TEST_F(AudioTest, TheLaterOfTwoPlaysInAFrameDecidesTheDelay) {
