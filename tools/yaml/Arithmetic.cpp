@@ -74,7 +74,8 @@ private:
         const double radians = argument * std::numbers::pi / 180;
         if (function == "sin") return std::sin(radians);
         if (function == "cos") return std::cos(radians);
-        return function == "floor" ? std::floor(argument) : NAN;
+        // A millionth more, as 0.57 * 100 is a little less than 57.
+        return function == "floor" ? std::floor(argument + 1e-6) : NAN;
     }
 
     bool Take(char symbol) {

@@ -149,8 +149,9 @@ bool SourceNode::Mentions(std::string_view name) const {
 std::string SourceNode::ExpandSum(std::string_view sum) const {
     const size_t colon = sum.find(':');
     const int digits = colon == std::string_view::npos ? 0 : StringToInt(std::string(sum.substr(colon + 1)));
-    const auto value = EvaluateArithmetic(sum.substr(0, colon),
-                                          [this](const std::string& name) { return GetVariable(name).Number(); });
+    // As a float, 0.57 * 100 would be 56.9999993.
+    const auto getVariable = [this](const std::string& name) { return GetVariable(name).As<double>("a number"); };
+    const auto value = EvaluateArithmetic(sum.substr(0, colon), getVariable);
     if (!value) Fail("cannot work out '" + std::string(sum) + "'");
     return Format("%0*.9g", digits, *value);
 }
