@@ -270,18 +270,15 @@ void CharacterController::FollowBearer(const CharacterController& bearer) {
     const Vector3f itsWay = former != m_Seats.end() ? leader->GetPosition() - former->place : way;
     const Vector3f seat = m_SettledCenter + way - bearer.GetWorldCenter();
     const float levelWithItsFeet = (GetLength() - bearer.GetLength()) / 2;
-    // Who only turns may swing it round by many metres, and yet not through a wall.
-    if (IsJump(itsWay)) {
-        // Who stood lower on stairs would come out below the floor. So he goes down to his seat from his leader's feet.
-        return JumpTo(m_SettledCenter + way + Vector3f(0, std::max(levelWithItsFeet - seat.y, 0.0f), 0));
-    }
     const float width = m_Made.radius + bearer.m_Made.radius;
-    // Who only walks beside it or hangs below is stopped by walls and the floor, and takes steps of his own.
-    if (std::hypot(seat.x, seat.z) >= width || seat.y <= levelWithItsFeet) {
-        // But he gets past a leader who turns about.
-        m_IsBorne = std::hypot(way.x - itsWay.x, way.z - itsWay.z) > width;
+    if (IsJump(itsWay) || std::hypot(way.x - itsWay.x, way.z - itsWay.z) > width) {
+        // Its leader was put elsewhere or has turned about. From where he is, it goes to its seat, short of any wall.
+        JumpTo(bearer.GetWorldCenter() + Vector3f(0, std::max(seat.y, levelWithItsFeet), 0));
+        m_IsBorne = true;
         return;
     }
+    // Who only walks beside it or hangs below is stopped by walls and the floor, and takes steps of his own.
+    if (std::hypot(seat.x, seat.z) >= width || seat.y <= levelWithItsFeet) return;
     if (!(Magnitude(way) > kMinMoveDistance)) return;
     // Made in one move with his own fall, it would end within a horse that leaps.
     m_IsBorne = true;

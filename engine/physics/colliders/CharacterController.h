@@ -51,8 +51,8 @@ public:
     /// Whether such a copy jumps, rather than staying that way short of where its owner is.
     bool IsFar(const Vector3f& way) const;
 
-    /// Whether it is just now making the way of the one on whose back it is, or who has swung it round by turning. That
-    /// one has already gone ahead, and another who sits before it may not have, so it passes characters.
+    /// Whether it is just now making the way of the one on whose back it is, or going from a leader who has jumped or
+    /// turned about to its place near him. He has already gone ahead, and others may not have, so it passes characters.
     bool IsBorne() const { return m_IsBorne; }
 
     /// Where the last walk met something.
@@ -106,7 +106,7 @@ private:
     /// Walks where its scripts have put it, after its bearer: a rider goes where the horse has got to, not where it was
     /// sent.
     void Follow();
-    /// On its bearer's back, makes the way of that before its own.
+    /// On its bearer's back, makes the way of that before its own. Sets out from him if he has jumped or turned about.
     void FollowBearer(const CharacterController& bearer);
     void FollowTransform();
     void WriteTransform();

@@ -301,24 +301,29 @@ TEST_F(CharacterControllerTest, APuppyStaysOnTheFloorAsItsMasterLandsBesideItInA
 
 TEST_F(CharacterControllerTest, FollowersAreBehindTheirLeaderAgainWhenHeTurnsAboutUnlessAWallIsThere) {
     const Thing near = Add<CharacterController>("Near", {0, 0, -1.5f}, Motion::kStatic, &hero.transform);
-    const Thing far = Add<CharacterController>("Far", {1.2f, 0, -3}, Motion::kStatic, &hero.transform);
+    const Thing far = Add<CharacterController>("Far", {0, 0, -3}, Motion::kStatic, &hero.transform);
     engine.RunFrames(2);
-    const Thing ball = Add("Ball", {1, 0.5f, -2.5f}, Motion::kDynamic);
-    hero.transform.SetRotation(AngleAxis(ph::kPi, Vector3f::kYAxis));
-    engine.RunFrames(3);
-    EXPECT_LT(Magnitude(ball.body->GetVelocity()), 1) << "who is swung round kicks nothing at that speed";
-    DestroyGameObjectHierarchy(ball.gameObject);
-    far.transform.SetLocalPosition({1.2f, 0, -3});
-    engine.RunFrames(1);
-    EXPECT_NEAR(near.transform.GetPosition().z, 1.5f, 0.01f);
-    EXPECT_NEAR(far.transform.GetPosition().z, 3, 0.01f);
+    const auto turn = [&](float angle) {
+        hero.transform.SetRotation(AngleAxis(angle, Vector3f::kYAxis));
+        engine.RunFrames(3);
+    };
+    const Thing crate = Add<BoxCollider>("Crate", {0, 0.72f, 0.9f}, Motion::kDynamic);
+    crate.transform.SetLocalScale({1.4f, 1.4f, 1.4f});
+    turn(ph::kPi);
+    EXPECT_LT(Magnitude(crate.body->GetVelocity()), 1) << "who is swung round kicks nothing at that speed";
+    DestroyGameObjectHierarchy(crate.gameObject);
+
+    near.transform.SetLocalPosition({0, 0, -1.5f});
+    far.transform.SetLocalPosition({0, 0, -3});
+    turn(0);
+    EXPECT_NEAR(near.transform.GetPosition().z, -1.5f, 0.01f);
+    EXPECT_NEAR(far.transform.GetPosition().z, -3, 0.01f);
     near.transform.SetPosition(hero.transform.GetPosition());
     engine.RunFrames(1);
-    EXPECT_NEAR(near.transform.GetPosition().z, 1.08f, 0.01f) << "by himself, he stops at his leader";
-    AddBlock({0, 2, -1.1f}, {9, 4, 0.2f});
-    hero.transform.SetRotation({});
-    engine.RunFrames(2);
-    for (const Thing& follower : {near, far}) EXPECT_NEAR(follower.transform.GetPosition().z, -0.42f, 0.01f);
+    EXPECT_NEAR(near.transform.GetPosition().z, -1.08f, 0.01f) << "by himself, he stops at his leader";
+    AddBlock({0, 2, 1.1f}, {9, 4, 0.2f});
+    turn(ph::kPi);
+    for (const Thing& follower : {near, far}) EXPECT_NEAR(follower.transform.GetPosition().z, 0.42f, 0.01f);
 }
 
 TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
@@ -339,14 +344,19 @@ TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsT
                     .has(ph::ControllerCollisionFlag::kSides));
 }
 
-TEST_F(CharacterControllerTest, AFollowerOnALowerStairComesToTheFloorBesideHisLeaderThroughAPortal) {
+TEST_F(CharacterControllerTest, AFollowerOnALowerStairComesThroughAPortalToTheFloorAndNotIntoTheWallBehindHisLeader) {
     AddBlock({0, 0.5f, 0}, {2, 1, 2});
+    AddBlock({20, 2, 2}, {9, 4, 0.2f});
     character.Teleport({0, 2.08f, 0});
     const Thing follower = Add<CharacterController>("Follower", {0, -1, 3}, Motion::kStatic, &hero.transform);
+    const Thing howdah = Add<BoxCollider>("Howdah", {0, 1.5f, 0}, Motion::kStatic, &hero.transform);
+    static_cast<BoxCollider&>(howdah.collider).SetSize({3, 0.2f, 3});
+    const Thing guest = Add<CharacterController>("Guest", {1, 2.7f, 0}, Motion::kStatic, &hero.transform);
     engine.RunFrames(2);
     hero.transform.SetPosition({20, 1.08f, 0});
     engine.RunFrames(2);
-    EXPECT_NEAR(follower.transform.GetPosition().y, 1.08f, 0.01f);
+    EXPECT_LT(Magnitude(follower.transform.GetPosition() - Vector3f(20, 1.08f, 1.32f)), 0.01f);
+    EXPECT_LT(Magnitude(guest.transform.GetLocalPosition() - Vector3f(1, 2.7f, 0)), 0.01f);
 }
 
 TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSweepsThemOff) {
