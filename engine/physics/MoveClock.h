@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <utility>
+
 namespace vexil {
 
 /// The clock by which physics follows what scripts move once per frame.
@@ -15,10 +18,14 @@ public:
     /// The time up to which bodies move in the fixed step that ends at `fixedTime`.
     double Step(double fixedTime);
 
+    /// How much time the frames took that have run their scripts since the last call.
+    double TakeFrameTime() { return std::max(m_LastUpdate - std::exchange(m_LastTaken, m_LastUpdate), 0.0); }
+
     double GetLastUpdate() const { return m_LastUpdate; }
 
 private:
     double m_LastUpdate = 0;
+    double m_LastTaken = 0;
     double m_Delay = 0;
     int m_SpareSteps = 0;  ///< Since the delay was last needed.
 };

@@ -113,6 +113,8 @@ public:
     /// The length of one substep, in seconds. With 0, substeps do nothing.
     void setTimestep(float seconds);
     float getTimestep() const { return timestep; }
+    /// See `PhScene`.
+    void setFrameSteps(float steps) { DynContextSetFrameSteps(fwScene.getContext(), steps); }
     /// `callTime` is how long the user's forces act. It may differ from the length of the substeps that are due now.
     /// After those, `carriedTime` is left until the time to which the user has moved his kinematic bodies.
     void runSubsteps(

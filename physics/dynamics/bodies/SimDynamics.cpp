@@ -79,6 +79,7 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
 
 void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     ++changes.dynamicsStamp;
+    changes.frameStepsAfter(changes.dynamicsStamp) = 1;
     // A longer step adds to the push of a weight, but not to that of a blow.
     constexpr float kMostGrowth = 2.5f;
     settings.forceScale = settings.dt != 0 ? std::min(dt / settings.dt, kMostGrowth) : 0;

@@ -25,18 +25,23 @@ bool areAlike(const DynVelocity& a, const DynVelocity& b) {
     return isNear(a.linear, b.linear) && isNear(a.angular, b.angular);
 }
 
+/// How far it was put from where such a pace leads in so many steps, squared.
+float missSquared(const DynVelocity& shift, const DynVelocity& pace, float steps) {
+    return distanceSquared(shift.linear, pace.linear * steps) + distanceSquared(shift.angular, pace.angular * steps);
+}
+
 }  // namespace
 
-void SimTravel::add(const DynVelocity& shift, uint32_t newStepsPerUsual) {
+void SimTravel::add(const DynVelocity& shift, uint32_t newStepsPerUsual, float frameSteps) {
     if (stepCount == 0 && !isPut(shift)) return;
     stepsPerUsual = newStepsPerUsual;
     const size_t stepsKept = kUsualStepsKept * stepsPerUsual;
     const std::span kept = std::span(shifts).first(stepsKept);
     // What takes a bend is seen from where it now heads.
-    for (DynVelocity& former : kept) former.linear = turned(former.linear, mean.angular);
+    for (Shift& former : kept) former.linear = turned(former.linear, mean.angular);
     owed.linear = turned(owed.linear, mean.angular);
     std::shift_right(kept.begin(), kept.end(), 1);
-    shifts.front() = {turned(shift.linear, shift.angular / 2), shift.angular};
+    shifts.front() = {{turned(shift.linear, shift.angular / 2), shift.angular}, frameSteps};
     stepCount = std::min(stepCount + 1, static_cast<int>(stepsKept));
     if (isPut(shift)) putCount = std::min(putCount + 1, kLeastPuts);
     if (std::ranges::none_of(kept, isPut)) {
@@ -44,28 +49,41 @@ void SimTravel::add(const DynVelocity& shift, uint32_t newStepsPerUsual) {
         return;
     }
 
+    // A platform moves once per frame or once per step, and only its way tells which.
+    constexpr float kEvidenceKept = 0.95f;
+    frameEvidence = kEvidenceKept * frameEvidence + missSquared(shifts.front(), mean, 1) -
+                    missSquared(shifts.front(), mean, frameSteps);
+    const auto timeOf = [&](const Shift& one) { return frameEvidence > 0 ? one.frameSteps : 1; };
+
     const auto latest = kept.first(stepCount);
     mean = shifts.front();
-    if (!std::ranges::all_of(latest, [&](const DynVelocity& former) { return areAlike(former, mean); })) {
+    if (frameEvidence > 0 ||
+        !std::ranges::all_of(latest, [&](const DynVelocity& former) { return areAlike(former, mean); })) {
         // With less weight at both ends, neither two nor five steps that take turns leave a tremor.
         const auto weightOf = [&](size_t i) {
             const float fromEnd = static_cast<float>(std::min(i, stepsKept - 1 - i)) + 0.5f;
             return std::min(fromEnd / static_cast<float>(stepsPerUsual), 1.0f);
         };
         float weight = 0;
+        float time = 0;
         mean = {};
         for (size_t i = 0; i < latest.size(); ++i) {
             weight += weightOf(i);
+            time += weightOf(i) * timeOf(latest[i]);
             mean.linear += latest[i].linear * weightOf(i);
             mean.angular += latest[i].angular * weightOf(i);
         }
-        mean = {mean.linear / weight, mean.angular / weight};
+        // What has just begun to move once per step may do so while there is no frame.
+        constexpr float kLeastShare = 0.25f;
+        time = std::max(time, kLeastShare * weight);
+        mean = {mean.linear / time, mean.angular / time};
     }
     // What smoothing leaves out would add up over many uneven frames, so it is made up for little by little.
     const float repaidShare = 0.05f / static_cast<float>(stepsPerUsual);
     if (isUnderWay()) {
-        owed.linear += shifts.front().linear - mean.linear;
-        owed.angular += shifts.front().angular - mean.angular;
+        const float latestTime = timeOf(shifts.front());
+        owed.linear += shifts.front().linear - mean.linear * latestTime;
+        owed.angular += shifts.front().angular - mean.angular * latestTime;
         const DynVelocity repaid{owed.linear * repaidShare, owed.angular * repaidShare};
         mean = {mean.linear + repaid.linear, mean.angular + repaid.angular};
         owed = {owed.linear - repaid.linear, owed.angular - repaid.angular};

@@ -14,8 +14,8 @@ namespace ph {
 class SimTravel {
 public:
     /// To be called in every step with how far it was put since the last: of a point of it, and as a rotation. For
-    /// `newStepsPerUsual` see `SimChangeLog`.
-    void add(const DynVelocity& shift, uint32_t newStepsPerUsual = 1);
+    /// `newStepsPerUsual` and `frameSteps` see `SimChangeLog`.
+    void add(const DynVelocity& shift, uint32_t newStepsPerUsual = 1, float frameSteps = 1);
 
     bool hasBegun() const { return stepCount != 0; }
     bool isUnderWay() const { return putCount >= kLeastPuts; }
@@ -31,10 +31,15 @@ private:
     static constexpr int kLeastPuts = 3;
     static constexpr size_t kUsualStepsKept = 6;
 
-    std::array<DynVelocity, kUsualStepsKept * kMostStepsPerUsual> shifts{};  ///< The latest first.
+    struct Shift : DynVelocity {
+        float frameSteps = 1;
+    };
+
+    std::array<Shift, kUsualStepsKept * kMostStepsPerUsual> shifts{};  ///< The latest first.
     uint32_t stepsPerUsual = 1;
     int stepCount = 0;  ///< Since the first put of this journey, as far as the steps are kept.
     int putCount = 0;
+    float frameEvidence = 0;  ///< Above 0 if it goes the farther, the longer frames are.
     DynVelocity mean{};
     DynVelocity owed{};  ///< How much farther it was put than `get` has told.
 };

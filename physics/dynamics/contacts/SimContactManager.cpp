@@ -117,7 +117,8 @@ void SimContactManager::updateTravel(bool wasPut) {
     }
     const PhVec3 ownWay = getLoad() ? getLoad()->getOwnWayIn(changes.dynamicsStamp) : PhVec3();
     const bool isMovedAlong = journey->isMovedAlong(way.linear, ownWay, changes.stepsPerUsual);
-    journey->travel.add(isMovedAlong ? DynVelocity{} : way, changes.stepsPerUsual);
+    journey->travel.add(isMovedAlong ? DynVelocity{} : way, changes.stepsPerUsual,
+                        changes.frameStepsAfter(changes.dynamicsStamp));
     journey->carriedFrom = SimPoseOf(getLoad()).p;
     if (!journey->travel.hasBegun() && !isMovedAlong) journey.reset();
 }
@@ -144,12 +145,12 @@ void SimContactManager::recallTravel() {
     while (++step <= now) {
         const PhPose after = carrier.getPoseIn(step);
         if (after == before) {
-            journey->travel.add({}, changes.stepsPerUsual);
+            journey->travel.add({}, changes.stepsPerUsual, changes.frameStepsAfter(step));
             continue;
         }
         const PhVec3 way = after.transform(place) - before.transform(place);
         journey->travel.add(isJump(way, step) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)},
-                            changes.stepsPerUsual);
+                            changes.stepsPerUsual, changes.frameStepsAfter(step));
         isTaken = isAccompanied({way}, {load->getShiftIn(step)}, load->getOwnWayIn(step));
         before = after;
     }

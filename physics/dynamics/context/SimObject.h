@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 
@@ -35,6 +36,11 @@ struct SimChangeLog {
     /// How many steps take as long as a usual one of 0.02 s, up to `kMostStepsPerUsual`. What scripts move once per
     /// frame is followed over so many times more steps, as frames get no shorter.
     uint32_t stepsPerUsual = 1;
+
+    /// How long the frames were in which scripts have moved things between the dynamics update of a stamp and the next
+    /// one, in steps. Known for the latest updates.
+    float& frameStepsAfter(SimStamp step) { return frameSteps[step % frameSteps.size()]; }
+    std::array<float, 128> frameSteps{1, 1};
 
     /// An atom's sleep, or a tie between two atoms, changed since they were found. Atoms may ask for sleep on several
     /// threads at once.

@@ -355,6 +355,50 @@ TEST_F(Bodies, ATransformThatAScriptMovesInEachFrameCarriesItsLoadHoweverShortTh
     }
 }
 
+TEST_F(Bodies, AFerryThatAScriptSteersInEachFrameKeepsItsCargoInALongBend) {
+    for (const double seconds : {0.034, 1 / 144.0}) {
+        Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
+        static_cast<BoxCollider&>(ferry.collider).SetSize({8, 1, 8});
+        Thing crate = Add<BoxCollider>("Crate", {1, 0.45f, 2}, Motion::kDynamic);
+        float speed = 0;
+        engine.steps.afterUpdate = [&] {
+            const float time = GetTimeManager().GetDeltaTime();
+            speed = std::min(speed + time, 3.0f);
+            const Quaternionf turn = EulerToQuaternion({0, 0.25f * speed * time, 0});
+            ferry.transform.SetRotation(turn * ferry.transform.GetRotation());
+            const Vector3f way = ferry.transform.TransformDirection({0, 0, speed * time});
+            ferry.transform.SetPosition(ferry.transform.GetPosition() + way);
+        };
+        for (double time = 0; time < 20; time += seconds) {
+            engine.RunFrames(1, seconds);
+            // Now and then a frame is dropped.
+            if (std::fmod(time, 1) < seconds) engine.RunFrames(1, 2 * seconds);
+        }
+        const Vector3f place = ferry.transform.InverseTransformPoint(crate.transform.GetPosition());
+        EXPECT_LT(Magnitude(place - Vector3f(1, 0.95f, 2)), 0.4f) << seconds << " " << place.x << " " << place.z;
+        engine.steps = {};
+        ferry.gameObject.DeactivateComponents();
+        crate.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(Bodies, ABatThatAScriptPutsFartherInEachFrameHitsAtItsSpeed) {
+    for (const double seconds : {0.03, 0.034, 0.05}) {
+        Thing bat = Add<BoxCollider>("Bat", {}, Motion::kKinematic);
+        Thing ball = Add("Ball", {3, 0, 0}, Motion::kDynamic);
+        ball.body->SetUseGravity(false);
+        engine.steps.afterUpdate = [&] {
+            const float way = 3 * GetTimeManager().GetDeltaTime();
+            bat.transform.SetPosition(bat.transform.GetPosition() + Vector3f(way, 0, 0));
+        };
+        engine.RunFrames(static_cast<int>(1.5 / seconds), seconds);
+        EXPECT_NEAR(ball.body->GetVelocity().x, 3, 0.05f) << seconds;
+        engine.steps = {};
+        bat.gameObject.DeactivateComponents();
+        ball.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJumpsOver) {
     for (const float seconds : {1 / 24.0f, 1 / 35.0f, 1 / 144.0f}) {
         Thing bat = Add<BoxCollider>("Bat", {}, Motion::kKinematic);
