@@ -274,6 +274,10 @@ void CharacterController::FollowBearer(const CharacterController& bearer) {
     if (IsJump(itsWay) || std::hypot(way.x - itsWay.x, way.z - itsWay.z) > width) {
         // Its leader was put elsewhere or has turned about. From where he is, it goes to its seat, short of any wall.
         JumpTo(bearer.GetWorldCenter() + Vector3f(0, std::max(seat.y, levelWithItsFeet), 0));
+        // If it is wider than he is, it would reach through the wall beside him. So it sets out slim, and grows there.
+        const float radius = m_Controller->getRadius();
+        m_Controller->setRadius(std::min(radius, bearer.m_Controller->getRadius()));
+        m_Controller->setRadius(radius);
         m_IsBorne = true;
         return;
     }
