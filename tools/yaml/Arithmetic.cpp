@@ -42,7 +42,7 @@ private:
             } else if (Take('/')) {
                 value /= Factor();
             } else if (Take('%')) {
-                value = std::fmod(value, Factor());
+                value = Remainder(value, Factor());
             } else {
                 return value;
             }
@@ -68,6 +68,11 @@ private:
         double value = NAN;
         m_Rest = {std::from_chars(m_Rest.begin(), m_Rest.end(), value).ptr, m_Rest.end()};
         return value;
+    }
+
+    /// 2.4 % 0.8 is 0, though as doubles it leaves a little less than 0.8.
+    static double Remainder(double value, double divisor) {
+        return std::abs(std::remainder(value, divisor)) < 1e-6 ? 0 : std::fmod(value, divisor);
     }
 
     static double Call(const std::string& function, double argument) {

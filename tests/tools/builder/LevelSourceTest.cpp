@@ -43,7 +43,7 @@ objects:
   $title:
     repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
     at: $place
-  Price$(x * 100)-$(floor(x * 100)): {repeat: [{x: 0.57}]}
+  Price$(x * 100)-$(floor(x * 100))-$(x * 40 % x): {repeat: [{x: 1024.11}]}
   Plain: {from: Mite}
   Nest: {children: {Nest: }, edit: {Nest: {at: [0, 1, 0]}}}
   Hidden: {active: false, children: {Inside: , Shown: {active: true}}}
@@ -63,7 +63,7 @@ include: levels/Arena.yaml
         ASSERT_TRUE(GameObject::Find(path)) << path;
         EXPECT_EQ(GameObject::Find(path)->GetPosition(), position) << path;
     }
-    EXPECT_TRUE(GameObject::Find("Price57-57"));
+    EXPECT_TRUE(GameObject::Find("Price102411-102411-0"));
     EXPECT_FALSE(GameObject::Find("Inside"));
     EXPECT_EQ(GameObject::Find("Tyre")->GetLocalScale(), Vector3f::kOne * 2);
     EXPECT_NEAR(GameObject::Find("Hero")->GetLocalEulerAngles().y, 90, 1e-3);
