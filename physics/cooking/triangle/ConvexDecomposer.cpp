@@ -102,8 +102,8 @@ MeshPartition findFlatParts(const MeshPartition& convex, MeshPartition regions, 
 ConvexDecomposer::Result ConvexDecomposer::compute(std::span<const TriangleIndices> triangles,
                                                    std::span<const PhVec3> vertices, const EdgeList& edges) {
     const ConvexDecomposer decomposer(triangles, vertices, edges);
-    MeshPartition regions = decomposer.findFlatRegions();
-    ConvexPart part(triangles, vertices);
+    MeshPartition regions = decomposer.findRegions(EdgeShape::kFlat);
+    ConvexPart part(triangles, vertices, decomposer.findRegions(EdgeShape::kConvex).partOfTriangle);
     MeshPartition convex = decomposer.fill(decomposer.orderSeeds(regions), EdgeShape::kConvex, part);
     MeshPartition flat = findFlatParts(convex, std::move(regions), part);
     return {std::move(convex), std::move(flat)};
@@ -157,11 +157,11 @@ MeshPartition ConvexDecomposer::fill(std::span<const uint32_t> seeds, EdgeShape 
     return result;
 }
 
-MeshPartition ConvexDecomposer::findFlatRegions() const {
+MeshPartition ConvexDecomposer::findRegions(EdgeShape sharpest) const {
     GeoScratch<uint32_t> seeds(triangles.size());
     std::iota(seeds.begin(), seeds.end(), 0);
     AnyPart part;
-    return fill(seeds, EdgeShape::kFlat, part);
+    return fill(seeds, sharpest, part);
 }
 
 /// The flat regions with the most concave edges come first: they are the hardest to fit into another's part.

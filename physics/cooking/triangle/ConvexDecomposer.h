@@ -34,7 +34,8 @@ private:
     template <typename Part>
     MeshPartition fill(std::span<const uint32_t> seeds, EdgeShape sharpest, Part& part) const;
 
-    MeshPartition findFlatRegions() const;
+    /// What hangs together across such edges.
+    MeshPartition findRegions(EdgeShape sharpest) const;
     GeoScratch<uint32_t> orderSeeds(const MeshPartition& flatRegions) const;
 
     std::span<const TriangleIndices> triangles;

@@ -26,8 +26,9 @@ float ConvexPart::Patch::mostBehind(const PhVec3& point) const {
     return centerHeight + dot(normals.center(), offset) + dot(normals.extents(), absolute(offset));
 }
 
-ConvexPart::ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices)
-    : triangles(meshTriangles), vertices(meshVertices) {
+ConvexPart::ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices,
+                       GeoScratch<uint32_t> surfaces)
+    : triangles(meshTriangles), vertices(meshVertices), surfaceOfTriangle(std::move(surfaces)) {
     const PhBounds3 bounds = PhPointsAABB(vertices);
     tolerance = kTolerance * distance(bounds.min, bounds.max);
     planes.reserve(triangles.size());
@@ -87,8 +88,10 @@ bool ConvexPart::conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex
 
 void ConvexPart::buildTree() {
     // Over the centres alone: the boxes of the slivers of a fan are so alike that cuts through them divide very
-    // unevenly. What faces another way is moved far off, as the bounds of a patch with both sides of a sheet in it
-    // would rule nothing out.
+    // unevenly. What faces another way or belongs to another surface is moved far off, as the bounds of a patch with
+    // both sides of a sheet in it, or with two floors of a house, would rule nothing out. More places would only cost
+    // the centres their last digits.
+    constexpr uint32_t kPlaces = 1024;
     const float farOff = 2 * tolerance / kTolerance;
     GeoScratch<PhBounds3> centers(triangles.size());
     for (size_t index = 0; index < triangles.size(); ++index) {
@@ -96,6 +99,7 @@ void ConvexPart::buildTree() {
         const int axis = largestAxis(absolute(normal));
         PhVec3 center = triangleAt(triangles[index], vertices).centroid();
         center[axis] += std::copysign(farOff, normal[axis]);
+        center.x += 4 * farOff * static_cast<float>(surfaceOfTriangle[index] % kPlaces);
         centers[index].include(center);
     }
     tree.Build(Spatial::AABBTreeOfAABBsBuilder(centers, {.limit = kTrianglesPerLeaf}));

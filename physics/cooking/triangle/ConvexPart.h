@@ -11,7 +11,9 @@ namespace ph {
 /// thousand triangles, so a large part asks a tree over the mesh, which rules out whole patches at once.
 class ConvexPart {
 public:
-    ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices);
+    /// No part is to have triangles of two surfaces.
+    ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices,
+               GeoScratch<uint32_t> surfaces);
 
     /// Forgets the members so far.
     void start(uint32_t seed);
@@ -44,6 +46,7 @@ private:
 
     std::span<const TriangleIndices> triangles;
     std::span<const PhVec3> vertices;
+    GeoScratch<uint32_t> surfaceOfTriangle;
     float tolerance;
     GeoScratch<PhPlane> planes;
 

@@ -209,7 +209,7 @@ TEST(TriangleCooking, CopesWithAFloorOfAHundredThousandTriangles) {
     EXPECT_EQ(mesh->getConvexPartCount(), 1u);
 }
 
-TEST(TriangleCooking, TakesNoLongerOverSliversAndSheetsThanOverABall) {
+TEST(TriangleCooking, TakesNoLongerOverSliversSheetsAndStoreysThanOverABall) {
     constexpr uint32_t kCount = 16000;
     MeshData fan{{PhVec3()}};
     MeshData pipe;
@@ -224,6 +224,9 @@ TEST(TriangleCooking, TakesNoLongerOverSliversAndSheetsThanOverABall) {
 
     const MeshData bowl =
         withBothSides(gridMesh(80, 1, [](float x, float z) { return 0.002f * (square(x - 40) + square(z - 40)); }));
+    MeshData house;
+    for (int storey = 0; storey < 4; ++storey)
+        house.append(gridMesh(50, 2).transformed({.t = kAxisY * static_cast<float>(storey)}));
 
     // Processor time, which other programs do not add to. All need less than the ball, unless the work is quadratic.
     const auto timeToCook = [](const MeshData& mesh) {
@@ -235,6 +238,7 @@ TEST(TriangleCooking, TakesNoLongerOverSliversAndSheetsThanOverABall) {
     EXPECT_LT(timeToCook(fan), 4 * ball);
     EXPECT_LT(timeToCook(pipe), 4 * ball);
     EXPECT_LT(timeToCook(bowl), 4 * ball);
+    EXPECT_LT(timeToCook(house), 4 * ball);
 }
 
 }  // namespace
