@@ -20,6 +20,8 @@ namespace {
 
 /// Larger pictures are scaled down as they are decoded: no window shows more of an overlay.
 constexpr float kLongestPictureSide = 960;
+/// For those larger pictures: a core alone may take longer than they are shown. Each thread holds one of them back.
+constexpr int kThreadsForLargePictures = 4;
 /// In seconds. A damaged time stamp must not hold a picture for hours. A longer gap must fit the length of the movie,
 /// which may be damaged too.
 constexpr double kLongestGap = 10;
@@ -180,6 +182,8 @@ std::unique_ptr<MovieReader::Track> MovieReader::OpenTrack(int mediaType) const 
     AVStream& stream = *m_File->streams[Check(index)];
     auto decoder = Own<avcodec_free_context>(avcodec_alloc_context3(codec));
     Check(avcodec_parameters_to_context(decoder.get(), stream.codecpar));
+    if (std::max(decoder->width, decoder->height) > kLongestPictureSide)
+        decoder->thread_count = kThreadsForLargePictures;
     Check(avcodec_open2(decoder.get(), codec, nullptr));
     const double origin = m_File->start_time == AV_NOPTS_VALUE ? 0 : m_File->start_time / double{AV_TIME_BASE};
     return std::unique_ptr<Track>(new Track{stream, std::move(decoder), origin, GetStatedLength()});

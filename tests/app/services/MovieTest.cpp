@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <latch>
 #include <random>
@@ -152,6 +153,15 @@ TEST_F(MovieTest, SoundIsSoughtBeforeMorePicturesAreDecoded) {
     EXPECT_TRUE(hasBegun);
     EXPECT_LT(decodedUntil, 0.2) << "decoding may be slow";
     EXPECT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.TakeSound(2), decoder.GetProgress().hasEnded; }));
+}
+
+TEST_F(MovieTest, SeveralCoresDecodeAFineFilm) {
+    const auto countThreads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
+    WriteTestMovie(m_Path, {.width = 1920});
+    const auto former = countThreads();
+    MovieDecoder decoder(m_Path);
+    ASSERT_TRUE(WaitUntil([&] { return decoder.GetProgress().isReady; }));
+    EXPECT_GT(countThreads(), former + 2);
 }
 
 TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsShapeAndLength) {

@@ -33,7 +33,8 @@ void EncodePicture(AVCodecContext* encoder, int frame, AVPacket* packet) {
     const uint8_t* color = frame < kFrameRate ? (isHD ? kHDRed : kRed) : (isHD ? kHDBlue : kBlue);
     AVFrame* picture = av_frame_alloc();
     picture->format = encoder->pix_fmt;
-    picture->width = picture->height = kSide;
+    picture->width = encoder->width;
+    picture->height = encoder->height;
     picture->pts = frame;
     av_frame_get_buffer(picture, 0);
     for (int plane = 0; plane < 3; ++plane) {
@@ -56,7 +57,8 @@ void EncodeSound(int frame, AVPacket* packet) {
 
 void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     AVCodecContext* encoder = avcodec_alloc_context3(avcodec_find_encoder(AV_CODEC_ID_MPEG4));
-    encoder->width = encoder->height = kSide;
+    encoder->width = options.width;
+    encoder->height = kSide;
     encoder->pix_fmt = AV_PIX_FMT_YUV420P;
     if (options.hasHighDefinitionColors) encoder->colorspace = AVCOL_SPC_BT709;
     encoder->time_base = {1, kFrameRate};

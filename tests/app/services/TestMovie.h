@@ -13,9 +13,10 @@ struct TestMovieOptions {
     bool storesSoundLast = false;  ///< Behind all pictures.
     int strayFrame = -1;           ///< Its time stamp is a second too high.
     int pixelAspect = 1;           ///< Only the container tells of it.
+    int width = 64;                ///< In pixels.
 };
 
-/// Writes a movie of 64 x 64 pixels at 25 frames a second: a second of red, then a second of blue, with a mono
+/// Writes a movie, 64 pixels high, at 25 frames a second: a second of red, then a second of blue, with a mono
 /// tone of 441 Hz at 22,050 Hz throughout. The extension chooses the format.
 void WriteTestMovie(const std::string& path, const TestMovieOptions& options = {});
 
