@@ -30,6 +30,7 @@ Walker:
   at: [0, $height, 0]
   children: {$limb: {at: [0, $ground, 0], children: {Foot: }}}
 Mite: {from: Walker, with: {height: 2}, tag: Mite, layer: Charging}
+Low: {at: [0, 1, 0]}
 )");
     content.Write(
         "levels/Arena.yaml",
@@ -39,12 +40,12 @@ edit: {Wheel/Foot: {scale: 2, name: Tyre}}
 objects:
   Hero: {turn: [0, 90, 0]}
   Lamp:
-  Mite$(i + 1:2): {repeat: 3, from: Mite, with: {height: $(10 * (i + 2) - 9 - 1 + sin(30))}}
+  Mite$(i + 1:2): {repeat: 3, from: Mite, with: {height: $(10 * (i + 2) - 9 - 1 + sin(30) - -cos(0) / 4)}}
   $title:
     repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
     at: $place
   Price$(x * 100)-$(floor(x * 100))-$(x * 40 % x): {repeat: [{x: 1024.11}]}
-  Plain: {from: Mite}
+  Plain: {from: [Mite, Low]}
   Nest: {children: {Nest: }, edit: {Nest: {at: [0, 1, 0]}}}
   Hidden: {active: false, children: {Inside: , Shown: {active: true}}}
 include: levels/Arena.yaml
@@ -52,10 +53,10 @@ include: levels/Arena.yaml
 
     const std::pair<const char*, Vector3f> places[] = {
         {"Hero/Wheel/Tyre", {0, -2, 0}},
-        {"Mite01", {0, 10.5f, 0}},
-        {"Mite03/Leg", {0, 27.5f, 0}},
+        {"Mite01", {0, 10.75f, 0}},
+        {"Mite03/Leg", {0, 27.75f, 0}},
         {"Right", {5, 0, 0}},
-        {"Plain", {0, 2, 0}},
+        {"Plain", {0, 1, 0}},
         {"Nest/Nest", {0, 1, 0}},
         {"Shown", {0, 0, 0}},
     };
@@ -95,6 +96,7 @@ TEST_F(LevelSources, ALevelThatLeavesTheProjectLeavesTheDataFolder) {
 }
 
 TEST_F(LevelSources, ScriptsReceiveEveryKindOfFieldAndKeepTheirDefaults) {
+    SetProject("constants: {rose: $red}");
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("pictures/all.svg", kPictures);
     content.Write("materials/all.yaml", "Paint: {shader: Diffuse, _MainTex: Dot, _Color: [0, 0.5, 0]}");
@@ -110,7 +112,7 @@ objects:
       label: "$$5"
       offset.y: 4
       aim: [0, 45, 0]
-      tint: [$red, 0.25]
+      tint: [$rose, 0.25]
       targets: [Water, 1]
       waves: [{boss: true, wait: 2}, [false, 0.5, ~], {boss: true}]
       scores: [1, 2, 3]
@@ -170,6 +172,7 @@ TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
   Muzzle:
+  Shed: {children: {Gun0: {children: {Muzzle: }}}}
   Tower: {Turret: {partner: "Gun1:Turret", muzzle: /Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
   Loner: {from: Twin, Turret: {partner: ~}}
   Mast: {Turret: {partner: Gun1}, children: {Basket: {Turret: {partner: ..}}}}
