@@ -44,7 +44,7 @@ TEST_F(MeshContacts, NothingFallsThroughHillsOrGainsEnergyOnThem) {
     }
 }
 
-TEST_F(MeshContacts, WhatStrikesHillsFastComesOutOfThemAgain) {
+TEST_F(MeshContacts, WhatStrikesHillsOrWallsFastComesOutOfThemAgain) {
     const PhSphereShapeDesc marble(0.05f);
     const PhSphereShapeDesc ball(0.25f);
     const PhBoxShapeDesc crate(PhVec3(0.1f));
@@ -69,6 +69,14 @@ TEST_F(MeshContacts, WhatStrikesHillsFastComesOutOfThemAgain) {
                 }
             }
         }
+    }
+
+    const MeshData wall = gridMesh(8).transformed({PhMat33(PhQuat::fromAxisAngle(kAxisZ, -kPi / 2)), {0, 8, -4}});
+    startOn(wall.triangleDesc());
+    for (int i = 0; i < 20; ++i) {
+        const PhActor& body = addBody({2 + 0.1f * i, 4, 0}, ball, {.linearVelocity = {-60, 0, 0}});
+        run(20);
+        EXPECT_GT(body.getGlobalPosition().x, -0.1f) << i;
     }
 }
 
