@@ -18,16 +18,20 @@ namespace {
 
 constexpr const char* kProjectFile = "project.yaml";
 
-/// The colours of the palette and the project's own constants.
+/// The project's own constants, and the colours of the palette whose names they leave free.
 SourceNode::Variables LoadConstants(const std::string& folder) {
-    SourceNode::Variables constants;
-    const auto add = [&](const SourceNode& map) {
-        for (const auto& constant : map.With(constants).Entries()) constants.insert(constant);
+    const auto list = [](const SourceNode& map) {
+        const auto entries = map.Entries();
+        return SourceNode::Variables(entries.begin(), entries.end());
     };
+    SourceNode::Variables colors, constants;
     if (const std::string palette = AppendPathName(folder, "palette.yaml"); IsFileCreated(palette)) {
-        add(SourceNode::Load(palette));
+        colors = list(SourceNode::Load(palette));
     }
-    if (const auto own = SourceNode::Load(AppendPathName(folder, kProjectFile)).Find("constants")) add(*own);
+    if (const auto own = SourceNode::Load(AppendPathName(folder, kProjectFile)).Find("constants")) {
+        constants = list(own->With(colors));
+    }
+    constants.merge(colors);
     return constants;
 }
 

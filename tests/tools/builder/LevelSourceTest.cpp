@@ -97,7 +97,7 @@ TEST_F(LevelSources, ALevelThatLeavesTheProjectLeavesTheDataFolder) {
 
 TEST_F(LevelSources, ScriptsReceiveEveryKindOfFieldAndKeepTheirDefaults) {
     SetProject("constants: {rose: $red}");
-    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("palette.yaml", "{red: '#ff0000', rose: '#ff8080'}");
     content.Write("pictures/all.svg", kPictures);
     content.Write("materials/all.yaml", "Paint: {shader: Diffuse, _MainTex: Dot, _Color: [0, 0.5, 0]}");
     content.Write("assets/all.yaml", "Gun: {class: Manual, fields: {pages: 12, cover: prefabs/Leather}}");
