@@ -695,8 +695,8 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
     const float squaredMotion = distanceSquared(step.comPose.p, previousComPose.p);
     const bool isParting = squaredMotion > kPartingFactor * sleep.linearVelocitySquared * square(dt);
 
-    const bool isMoving =
-        (isSlow() ? isParting : !staysPut(previousComPose, dt)) || isSettingOff(previousComPose, dt) || isSwinging(dt);
+    const bool isMoving = (isSlow() ? isParting : !staysPut(previousComPose, dt)) ||
+                          isSettingOff(previousComPose, dt) || isSwinging(dt) || isTurningBack(dt);
     if (!usesEnergy && isMoving) {
         wakeUp();
         dozeOrientation = step.comPose.q;
@@ -782,6 +782,18 @@ bool Body::isSwinging(float dt) {
     return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval ||
            (turn > kNoticeableShare * std::sqrt(sleep.angularVelocitySquared) * kDozeInterval &&
             (isDriven() || !isTouchingBelow()));
+}
+
+// What is knocked nearly over is as slow as a sleeper where it turns back, and must not stay on its edge. Its pace
+// changes all the time. So does that of a tower that sways, but that is to sleep.
+bool Body::isTurningBack(float dt) const {
+    constexpr float kNoticeableShare = 0.05f;
+    if (wakeCounter > dt || wakeCounter == 0 || getNbInteractions(InteractionType::kJoint) != 0) return false;
+    const PhVec3 way = step.comPose.p - dozeMiddle;
+    const float wayOfOneStep = way.length() * dt / kDozeInterval;  // By which the two halves may differ.
+    return distance(way, dozeMiddle - dozePosition) >
+               kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval + wayOfOneStep &&
+           std::ranges::none_of(getShapes(), [](const auto& shape) { return shape->isTouchingDynamicBody(); });
 }
 
 void Body::publishResults(bool fellAsleep) {

@@ -311,6 +311,7 @@ private:
     bool staysPut(const PhPose& previousComPose, float dt) const;
     bool isSettingOff(const PhPose& previousComPose, float dt);
     bool isSwinging(float dt);
+    bool isTurningBack(float dt) const;
 
     // What every step reads and writes comes first, as a crowd's bodies do not fit in the caches.
     std::unique_ptr<SweptMotion> sweptMotion;

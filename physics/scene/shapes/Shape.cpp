@@ -130,6 +130,15 @@ bool Shape::isTouchingBeyond(float reach, const PhVec3& direction) const {
     });
 }
 
+bool Shape::isTouchingDynamicBody() const {
+    return std::ranges::any_of(interactions, [&](const ElementInteraction* interaction) {
+        if (!isShapePair(interaction->getType()) || !static_cast<const ShapeInstancePair*>(interaction)->isTouching())
+            return false;
+        const Body* other = interaction->getOtherShape(*this).getBody();
+        return other != nullptr && !other->isKinematic();
+    });
+}
+
 void Shape::wakeWhatTouches() const {
     for (const ElementInteraction* interaction : interactions) {
         if (!isShapePair(interaction->getType())) continue;

@@ -221,6 +221,7 @@ public:
     bool isTouching() const;
     /// Whether it touches something that reaches beyond `reach` along a unit vector.
     bool isTouchingBeyond(float reach, const PhVec3& direction) const;
+    bool isTouchingDynamicBody() const;
 
     /// The wheels whose contact, or published contact, names this shape. Each is listed once for either.
     vexil::List<WheelShape>& getWheelsAbove() { return wheelsAbove; }

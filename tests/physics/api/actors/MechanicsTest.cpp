@@ -101,6 +101,23 @@ TEST_F(Mechanics, WhatIsLetGoOnAGentleSlopeSetsOff) {
         EXPECT_NEAR(body->getLinearVelocity().length(), 0.02f * kGravity * 2, 0.01f);
 }
 
+TEST_F(Mechanics, WhatIsKnockedNearlyOverFallsOrStandsUprightAgain) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhBoxShapeDesc pillar({0.5f, 3, 0.5f});
+    std::vector<const PhActor*> pillars;
+    for (int i = 0; i < 100; ++i) {
+        const float speed = 0.01f * static_cast<float>(i);
+        pillars.push_back(&addBody({0, 2.95f, 3.0f * static_cast<float>(i)}, pillar,
+                                   {.linearVelocity = {speed, 0, 0}, .angularVelocity = {0, 0, -speed / 3}}));
+    }
+    run(500);
+    // A few may balance on their edge.
+    for (const PhActor* body : pillars) {
+        const float height = body->getGlobalPosition().y;
+        EXPECT_TRUE(height < 2.96f || height > 2.99f) << height;
+    }
+}
+
 TEST_F(Mechanics, ASlidingBallEndsUpRollingAtFiveSeventhsOfItsSpeed) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
     PhSphereShapeDesc big(5);
