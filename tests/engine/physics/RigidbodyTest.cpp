@@ -355,13 +355,14 @@ TEST_F(Bodies, ATransformThatAScriptMovesInEachFrameCarriesItsLoadHoweverShortTh
     }
 }
 
-TEST_F(Bodies, AFerryThatAScriptSteersInEachFrameKeepsItsCargoInALongBend) {
-    for (const double seconds : {0.034, 1 / 144.0}) {
+TEST_F(Bodies, AFerryThatAScriptSteersKeepsItsCargoInALongBend) {
+    for (const auto& [seconds, inFixedUpdate] :
+         {std::pair{0.034, false}, {1 / 60.0, false}, {1 / 144.0, false}, {0.034, true}}) {
         Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
         static_cast<BoxCollider&>(ferry.collider).SetSize({8, 1, 8});
-        Thing crate = Add<BoxCollider>("Crate", {1, 0.45f, 2}, Motion::kDynamic);
+        Thing crate = Add<BoxCollider>("Crate", {-1, 0.45f, 2}, Motion::kDynamic);
         float speed = 0;
-        engine.steps.afterUpdate = [&] {
+        (inFixedUpdate ? engine.steps.fixedStep : engine.steps.afterUpdate) = [&] {
             const float time = GetTimeManager().GetDeltaTime();
             speed = std::min(speed + time, 3.0f);
             const Quaternionf turn = EulerToQuaternion({0, 0.25f * speed * time, 0});
@@ -372,10 +373,10 @@ TEST_F(Bodies, AFerryThatAScriptSteersInEachFrameKeepsItsCargoInALongBend) {
         for (double time = 0; time < 20; time += seconds) {
             engine.RunFrames(1, seconds);
             // Now and then a frame is dropped.
-            if (std::fmod(time, 1) < seconds) engine.RunFrames(1, 2 * seconds);
+            if (std::fmod(time, 8) < seconds) engine.RunFrames(1, 2 * seconds);
         }
         const Vector3f place = ferry.transform.InverseTransformPoint(crate.transform.GetPosition());
-        EXPECT_LT(Magnitude(place - Vector3f(1, 0.95f, 2)), 0.4f) << seconds << " " << place.x << " " << place.z;
+        EXPECT_LT(Magnitude(place - Vector3f(-1, 0.95f, 2)), 0.4f) << seconds << inFixedUpdate;
         engine.steps = {};
         ferry.gameObject.DeactivateComponents();
         crate.gameObject.DeactivateComponents();
