@@ -33,6 +33,8 @@ public class ApplicationTests : ScriptTest
     public void AMissingPreferenceReadsAsTheDefaultEvenIfThatIsNull()
     {
         Check.True(PlayerPrefs.GetString("missing", null) == null && PlayerPrefs.GetString("missing") == "");
+        Check.Equal("Bob", PlayerPrefs.GetString("missing", "Bob"));
+        Check.Equal(5.5f, PlayerPrefs.GetInt("missing", 5) + PlayerPrefs.GetFloat("missing", 0.5f));
         PlayerPrefs.SetInt("stored", 7);
         Check.Equal("7", PlayerPrefs.GetString("stored", null));
         PlayerPrefs.DeleteKey("stored");

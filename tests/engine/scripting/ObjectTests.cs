@@ -21,6 +21,13 @@ public class ObjectTests : ScriptTest
         Destroy(doomed);
         DestroyImmediate(doomed);
         DontDestroyOnLoad(doomed);
+
+        var late = new GameObject();
+        Destroy(late, 0.3f);
+        yield return new WaitForSeconds(0.2f);
+        Check.True(late);
+        yield return new WaitForSeconds(0.2f);
+        Check.False(late);
     }
 
     public IEnumerator DestroySilencesTheScriptsOfAnObjectAndItsChildrenAtOnce()
@@ -82,9 +89,10 @@ public class ObjectTests : ScriptTest
 
     public void ClonesAreRenamedAndPlaced()
     {
-        var clone = (GameObject)Instantiate(new GameObject("Rock"), Vector3.up, Quaternion.identity);
+        var clone = (GameObject)Instantiate(new GameObject("Rock"), Vector3.up, Quaternion.Euler(0, 90, 0));
         Check.Equal("Rock(Clone)", clone.name);
         Check.Equal(Vector3.up, clone.transform.position);
+        Check.Equal(90f, Mathf.Round(clone.transform.eulerAngles.y));
         Check.Throws<ArgumentException>(() => Instantiate(null));
     }
 
