@@ -23,6 +23,8 @@ constexpr float kRimMargin = 0.02f;
 constexpr float kMinRidgeSine = 1e-3f;
 /// Triangles whose normals have a smaller cosine are the two sides of a wall.
 constexpr float kOppositeCosine = -0.5f;
+/// Triangles whose normals have a greater cosine cannot hide each other from a solid that lies on them.
+constexpr float kHidingCosine = 0.5f;
 
 bool isSmooth(const PhVec3& normal, const PhVec3& otherNormal) {
     return dot(normal, otherNormal) > TrianglePrism::kSmoothCosine;
@@ -150,13 +152,19 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
     }
 }
 
-/// Whether the solid's centre sees the triangle only through the near side of the same wall. Over the hump of a slide
-/// it is behind the plane of the next stretch, and so in front of that one's underside.
+/// Whether the solid's centre sees the triangle, which has another side, only through the front of others. Over the
+/// hump of a slide it is behind the plane of the next stretch, and so in front of that one's underside. So is what tips
+/// over the edge of a table, whose underside would hold down the end that is still on top.
 bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     const PhVec3& normal = triangle.plane.normal;
-    const auto isOpposite = [&](const PhVec3& other) { return dot(other, normal) < kOppositeCosine; };
-    const auto mayHide = [&](const Facing& other) { return other.height > 0 && isOpposite(other.normal); };
-    if (triangle.plane.distance(solid.center) <= 0 || std::ranges::none_of(thread.mesh.facings, mayHide)) return false;
+    const LowArray<Facing>& facings = thread.mesh.facings;
+    const auto isOtherSide = [&](const Facing& other) { return dot(other.normal, normal) < kOppositeCosine; };
+    const auto mayHide = [&](const Facing& other) {
+        return other.height > 0 && dot(other.normal, normal) < kHidingCosine;
+    };
+    if (triangle.plane.distance(solid.center) <= 0 || std::ranges::none_of(facings, mayHide) ||
+        std::ranges::none_of(facings, isOtherSide))
+        return false;
 
     // The middle of what the triangle would push.
     PhVec3 sum{};
@@ -171,7 +179,7 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     PhRay sight{solid.center, sum / count - solid.center};
     const float distance = sight.dir.unitize();
     return std::ranges::any_of(thread.mesh.cutTriangles, [&](const CutTriangle& other) {
-        if (!isOpposite(other.plane.normal)) return false;
+        if (dot(other.plane.normal, normal) >= kHidingCosine) return false;
         const auto hit = PhIntersectRayWithTriangle(sight, other.shape, TriangleSides::kFrontOnly);
         return hit && hit->distance >= 0 && hit->distance < distance;
     });
@@ -191,7 +199,8 @@ void ConvexOnMesh::dropBackFaces() {
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
     const auto heightOver = [&](const CutTriangle& triangle) { return triangle.plane.distance(solid.center); };
     const auto mayHaveSunk = [&](float height) { return height <= 0 && height > -sinkAllowance; };
-    if (std::ranges::any_of(triangles, mayHaveSunk, heightOver)) {
+    if (std::ranges::any_of(
+            triangles, [](float height) { return height <= 0; }, heightOver)) {
         findFacings();
         dropFarSides();
     }
