@@ -137,6 +137,11 @@ function(vexil_script_test name)
     target_compile_definitions(${name} PRIVATE VEXIL_TEST_ASSEMBLIES="${assemblies}")
 endfunction()
 
+# A newer Mono may bring one that is older than the last copy. Code compiled for the old one ends the game as it starts.
+vexil_has_late_source(isLate ${VEXIL_MANAGED_DIR}/mscorlib.dll ${MSCORLIB})
+if(isLate)
+    file(REMOVE ${VEXIL_MANAGED_DIR}/mscorlib.dll)
+endif()
 add_custom_command(
     OUTPUT ${VEXIL_MANAGED_DIR}/mscorlib.dll
     COMMAND ${CMAKE_COMMAND} -E copy ${MSCORLIB} ${VEXIL_MANAGED_DIR}/mscorlib.dll
