@@ -95,7 +95,9 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
         hero.transform.SetPosition({0, 3.9f, 0});
         hero.gameObject.Activate();
         if (teleports) {
-            character.Teleport({0, 1.08f, 0});
+            engine.steps.afterUpdate = [&] { character.Teleport({0, 1.08f, 0}); };
+            engine.RunFrames(1);
+            engine.steps.afterUpdate = {};
         } else {
             hero.transform.SetPosition({0, 1.08f, 0});
         }
@@ -145,8 +147,7 @@ TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOther
     Add<CharacterController>("Other", {7, 1.08f, 0}, Motion::kStatic);
     EXPECT_NEAR(Walk(5).x, 0.12f, 1e-3f);
     GetPhysicsManager().IgnoreCollision(character, ignored.collider, true);
-    hero.gameObject.DeactivateComponents();
-    hero.gameObject.Activate();
+    EXPECT_NEAR(Walk(1).x, 0.22f, 1e-3f);
     EXPECT_NEAR(Walk(80).x, 7 - 1.08f, 0.05f);
 }
 

@@ -191,12 +191,14 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
         scene->setGroupCollisionFlag(0, 5, false);
         scene->setFilterOps(PhFilterOp::kOr, PhFilterOp::kOr, PhFilterOp::kOr);  // Only what has no mask collides.
         PhShape& ground = *addKinematic({0, -0.5f, 0}, slab).getShapes()[0];
-        PhActor& guest = addGuest({0, 0.5f, 0});
+        // The second compartment is newer than the rules.
+        PhActor* guests[] = {&addGuest({0, 0.5f, 0}), &addTo(addCompartment(), {0, 0.5f, 0})};
         run(10);
         row.first(ground);
-        guest.wakeUp(2);
+        for (PhActor* guest : guests) guest->wakeUp(2);
         run(60);
-        EXPECT_NEAR(std::max(guest.getGlobalPosition().y - kRestHeight, kFalls), row.second, 0.01f);
+        for (const PhActor* guest : guests)
+            EXPECT_NEAR(std::max(guest->getGlobalPosition().y - kRestHeight, kFalls), row.second, 0.01f);
     }
 }
 
@@ -257,6 +259,16 @@ TEST_F(Compartments, HaveTheScenesMaterialsUnderTheSameIndices) {
     rubber.setRestitution(1);
     scene->releaseMaterial(rubber);
     expectBounce(false);
+
+    scene->setGravity({2, -10, 0});
+    const PhActor& crate = addGuest({9, kRestHeight, 0}, kUnitBox);
+    PhMaterial& ground = *scene->getMaterialFromIndex(0);
+    for (const float friction : {1.0f, 0.0f}) {
+        ground.setStaticFriction(friction);
+        ground.setDynamicFriction(friction);
+        run(30);
+        EXPECT_EQ(crate.getLinearVelocity().x > 0.5f, friction == 0) << "what lies there feels it, too";
+    }
 
     while (scene->getNbMaterials() < 256) scene->createMaterial({});
     EXPECT_NE(scene->createMaterial({}), nullptr);
