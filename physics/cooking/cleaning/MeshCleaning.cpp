@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "physics/cooking/cleaning/GeoMeshBuilder2.h"
+#include "physics/geo/RadixSorter.h"
 #include "physics/mesh/topology/EdgeList.h"
 
 namespace ph {
@@ -113,6 +114,35 @@ private:
 };
 
 }  // namespace
+
+void joinCorners(IndexedMesh& mesh) {
+    constexpr float kRounding = 1e-6f;
+    float largest = 0;
+    for (size_t index = 0; index < mesh.triangles.size(); ++index) {
+        for (const PhVec3& corner : mesh.getTriangle(index).verts) largest = std::max(largest, corner.length());
+    }
+    const float tolerance = kRounding * largest;
+
+    // Along a slanting line, few are near each other that are not so in space.
+    const PhVec3 line(0.3719f, 0.5241f, 0.7662f);
+    GeoScratch<float> places(mesh.vertices.size());
+    std::ranges::transform(mesh.vertices, places.begin(), [&](const PhVec3& vertex) { return dot(vertex, line); });
+    GeoScratch<uint32_t> kept;
+    size_t firstNear = 0;
+    GeoRadixSorter sorter;
+    for (const uint32_t index : sorter.SortFloats(places)) {
+        PhVec3& vertex = mesh.vertices[index];
+        while (firstNear < kept.size() && places[kept[firstNear]] < places[index] - 2 * tolerance) ++firstNear;
+        const auto twin = std::find_if(kept.begin() + firstNear, kept.end(), [&](uint32_t other) {
+            return distanceSquared(mesh.vertices[other], vertex) <= square(tolerance);
+        });
+        if (twin != kept.end()) {
+            vertex = mesh.vertices[*twin];
+        } else {
+            kept.push_back(index);
+        }
+    }
+}
 
 std::optional<CleanMesh> consolidate(const IndexedMesh& source) {
     GeoMeshBuilder2 builder({.faceCount = static_cast<uint32_t>(source.triangles.size()),

@@ -9,6 +9,9 @@ struct CleanMesh {
     GeoScratch<uint32_t> faceRemap;  ///< The former index of each triangle; empty when none has moved.
 };
 
+/// Puts vertices that only rounding keeps apart in the same place, as where the blocks of a model meet.
+void joinCorners(IndexedMesh& mesh);
+
 /// Drops the triangles without area and the unused vertices, and merges equal vertices. Nothing when no triangle is
 /// left.
 std::optional<CleanMesh> consolidate(const IndexedMesh& source);

@@ -101,6 +101,7 @@ bool TriangleMeshBuilder::importCleaned(const TriangleMeshCookDesc& desc) {
     if (!source) return false;
     if (desc.triangles == nullptr) makeImplicitTriangles(*source, desc.flags.has(PhMeshFlag::kFlipNormals));
 
+    joinCorners(*source);
     std::optional<CleanMesh> clean = consolidate(*source);
     if (!clean) {
         PhFoundationReport(PhErrorCode::kInvalidParameter, "Cooking failed: no triangle of the mesh has an area.");

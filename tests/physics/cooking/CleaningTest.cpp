@@ -61,12 +61,14 @@ TEST(DropBuriedSurfaces, LeavesWhatCanBeTouchedOfAHeapOfBlocks) {
         for (int cell = 0; cell < 36; ++cell) {
             if (random.between(0, 1) < fullness) blocks.insert({cell % 4, cell / 4 % 3, cell / 12});
         }
+        // Most corners of neighbouring blocks differ by rounding.
+        const float size = random.between(0.1f, 2);
         MeshData model;
         std::set<uint32_t> outside;
         for (const auto& [x, y, z] : blocks) {
             const PhVec3 center(static_cast<float>(x), static_cast<float>(y), static_cast<float>(z));
             const size_t first = model.triangles.size();
-            model.append(boxMesh(PhVec3(0.5f)).transformed({PhMat33(), center}));
+            model.append(boxMesh(PhVec3(size / 2)).transformed({PhMat33(), center * size}));
             for (size_t triangle = first; triangle < model.triangles.size(); ++triangle) {
                 const PhVec3 beyond = center + model.triangle(triangle).unitNormal();
                 if (!blocks.contains({static_cast<int>(std::lround(beyond.x)), static_cast<int>(std::lround(beyond.y)),
@@ -77,7 +79,9 @@ TEST(DropBuriedSurfaces, LeavesWhatCanBeTouchedOfAHeapOfBlocks) {
         const PhMat33 turn = random.rotation();
         for (PhVec3& vertex : model.vertices) vertex = turn * vertex;
 
-        CleanMesh clean = consolidate(indexed(model)).value();
+        IndexedMesh mesh = indexed(model);
+        joinCorners(mesh);
+        CleanMesh clean = consolidate(mesh).value();
         dropBuriedSurfaces(clean);
         std::set<uint32_t> left;
         for (uint32_t triangle = 0; triangle < clean.mesh.triangles.size(); ++triangle)
