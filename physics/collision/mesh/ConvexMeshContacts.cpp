@@ -62,6 +62,7 @@ private:
     std::span<const PhVec3> sharpDirectionsOf(Triangles part);
     void findFloors();
     bool endsBelowFloor(Triangles part) const;
+    const CutTriangle* findFloorOnLevelOf(Triangles part) const;
     void contactPart(Triangles part);
     PartAxis findAxis(Triangles part);
     void contactFaces();
@@ -302,8 +303,27 @@ bool ConvexOnMesh::endsBelowFloor(Triangles part) const {
     return std::ranges::any_of(thread.mesh.floors, isFloor);
 }
 
+/// A floor of another part that goes on in this one.
+const CutTriangle* ConvexOnMesh::findFloorOnLevelOf(Triangles part) const {
+    for (const CutTriangle* floor : thread.mesh.floors) {
+        const auto isOnLevel = [&](const CutTriangle& triangle) {
+            return isSmooth(triangle.plane.normal, floor->plane.normal) &&
+                   std::fabs(triangle.plane.distance(floor->shape.verts[0])) < kRimMargin * closeness;
+        };
+        if (floor->convexPart != part.front().convexPart && std::ranges::any_of(part, isOnLevel)) return floor;
+    }
+    return nullptr;
+}
+
 void ConvexOnMesh::contactPart(Triangles part) {
     if (endsBelowFloor(part)) return;
+    if (const CutTriangle* floor = findFloorOnLevelOf(part)) {
+        // Nothing of a convex part is above its top, so it can only carry.
+        for (const CutTriangle& triangle : part) {
+            if (isSmooth(triangle.plane.normal, floor->plane.normal)) thread.mesh.faces.push_back(&triangle);
+        }
+        return;
+    }
     const PartAxis axis = findAxis(part);
     switch (axis.kind) {
         case PartAxis::Kind::kNone: break;

@@ -132,6 +132,28 @@ TEST_F(MeshContacts, NothingCatchesOnAModelOfBlocksOrOfSheetsWithTwoSides) {
     }
 }
 
+TEST_F(MeshContacts, RocksSlideOnWhereWideAndNarrowBlocksOfAModelMeet) {
+    MeshData floor;
+    for (int row = 0; row < 10; ++row) {
+        const int count = row % 2 != 0 ? 7 : 2;
+        const PhVec3 size(0.5f, 0.5f, 3.0f / count);
+        for (int i = 0; i < count; ++i)
+            floor.append(boxMesh(size).transformed({PhMat33(), PhVec3(row, -0.5f, size.z * (2 * i + 1) - 3)}));
+    }
+    startOn(floor.triangleDesc());
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    const PhConvexShapeDesc rock(makeHull(icosahedron(0.3f)));
+    for (const float turn : {0.0f, 0.9f, 1.2f, 1.5f}) {
+        PhActor& body = addBody({0, 0.31f, 0.3f}, rock);
+        body.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, turn)));
+        run(40);
+        body.setLinearVelocity({5, 0, 0});
+        run(70);
+        EXPECT_NEAR(body.getLinearVelocity().x, 5, 0.05f) << turn;
+        scene->releaseActor(body);
+    }
+}
+
 TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
     const MeshData cube = boxMesh(PhVec3(1));
     const MeshData sheet{{{-1, 1, -1}, {-1, 1, 1}, {1, 1, 1}, {1, 1, -1}}, {{0, 1, 2}, {0, 2, 3}}};
