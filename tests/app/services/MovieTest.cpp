@@ -100,15 +100,19 @@ TEST_F(MovieTest, ALargeWindowShowsFinePrint) {
 }
 
 TEST_F(MovieTest, TheSoundKeepsItsPitchAndLength) {
-    MovieDecoder decoder(m_Path);
-    ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.GetProgress().hasEnded; }));
-    Signal right;
-    while (const std::optional sound = decoder.TakeSound(2)) {
-        for (size_t i = 1; i < sound->samples.size(); i += 2) right.push_back(sound->samples[i]);
+    // The station's code has a few samples of noise where a new format begins.
+    for (const auto& [path, tolerance] :
+         {std::pair(m_Path, 1), std::pair(m_Folder.Write("station.mp2", MakeTestStation()), 20)}) {
+        MovieDecoder decoder(path);
+        ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.GetProgress().hasEnded; }));
+        Signal right;
+        while (const std::optional sound = decoder.TakeSound(3)) {
+            for (size_t i = 1; i < sound->samples.size(); i += 2) right.push_back(sound->samples[i]);
+        }
+        EXPECT_NEAR(right.size(), 2 * kMovieSampleRate, 100 * tolerance) << path;
+        EXPECT_NEAR(GetFrequency(right), 441, tolerance) << path;
+        EXPECT_GT(GetRms(right), 0.2f) << path;
     }
-    EXPECT_NEAR(right.size(), 2 * kMovieSampleRate, 100);
-    EXPECT_NEAR(GetFrequency(right), 441, 1);
-    EXPECT_GT(GetRms(right), 0.2f);
 }
 
 TEST_F(MovieTest, WhoTakesOnlyThePicturesGetsToTheEnd) {

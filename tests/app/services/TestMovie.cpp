@@ -105,6 +105,39 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     avcodec_free_context(&encoder);
 }
 
+std::string MakeTestStation() {
+    constexpr int kRate = 2 * kSampleRate;
+    std::string bytes;
+    AVPacket* packet = av_packet_alloc();
+    for (const int channelCount : {2, 1}) {
+        AVCodecContext* encoder = avcodec_alloc_context3(avcodec_find_encoder(AV_CODEC_ID_MP2));
+        encoder->sample_fmt = AV_SAMPLE_FMT_S16;
+        encoder->sample_rate = kRate;
+        av_channel_layout_default(&encoder->ch_layout, channelCount);
+        avcodec_open2(encoder, nullptr, nullptr);
+        AVFrame* sound = av_frame_alloc();
+        sound->format = encoder->sample_fmt;
+        sound->nb_samples = encoder->frame_size;
+        av_channel_layout_default(&sound->ch_layout, channelCount);
+        av_frame_get_buffer(sound, 0);
+        for (int start = 0; start < kRate; start += sound->nb_samples) {
+            for (int i = 0; i < sound->nb_samples * channelCount; ++i) {
+                const double time = (start + i / channelCount) / double{kRate};
+                reinterpret_cast<int16_t*>(sound->data[0])[i] =
+                    static_cast<int16_t>(16000 * std::sin(2 * M_PI * 441 * time));
+            }
+            avcodec_send_frame(encoder, sound);
+            for (; avcodec_receive_packet(encoder, packet) == 0; av_packet_unref(packet)) {
+                bytes.append(reinterpret_cast<const char*>(packet->data), packet->size);
+            }
+        }
+        av_frame_free(&sound);
+        avcodec_free_context(&encoder);
+    }
+    av_packet_free(&packet);
+    return bytes;
+}
+
 std::string MakeTestPhoto(bool hasHead) {
     std::string bytes;
     AVPacket* packet = av_packet_alloc();

@@ -20,6 +20,9 @@ struct TestMovieOptions {
 /// tone of 441 Hz at 22,050 Hz throughout. The extension chooses the format.
 void WriteTestMovie(const std::string& path, const TestMovieOptions& options = {});
 
+/// Two seconds of that tone, as a radio station sends them that goes over from stereo to mono.
+std::string MakeTestStation();
+
 /// A red JPEG, and a blue one behind it. Without the usual head, libav tells it less easily from a film.
 std::string MakeTestPhoto(bool hasHead);
 
