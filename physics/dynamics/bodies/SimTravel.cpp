@@ -45,7 +45,10 @@ void SimTravel::add(const DynVelocity& shift, uint32_t newStepsPerUsual, float f
     stepCount = std::min(stepCount + 1, static_cast<int>(stepsKept));
     if (isPut(shift)) putCount = std::min(putCount + 1, kLeastPuts);
     if (std::ranges::none_of(kept, isPut)) {
-        *this = {};
+        // Within a long frame, what moves once per frame goes on.
+        const bool hadFrame = std::ranges::any_of(kept, [](const Shift& one) { return one.frameSteps > 0; });
+        if (hadFrame || frameEvidence <= 0) *this = {};
+        mean.linear = turned(mean.linear, mean.angular);
         return;
     }
 

@@ -336,8 +336,8 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
     }
 }
 
-TEST_F(Bodies, ATransformThatAScriptMovesInEachFrameCarriesItsLoadHoweverShortTheStepsAre) {
-    for (const auto& [frame, step] : {std::pair{30, 0.02f}, {24, 0.01f}, {15, 0.01f}, {30, 0.005f}}) {
+TEST_F(Bodies, ATransformThatAScriptMovesInEachFrameCarriesItsLoadHoweverManyStepsAFrameHas) {
+    for (const auto& [frame, step] : {std::pair{30, 0.02f}, {7, 0.02f}, {24, 0.01f}, {15, 0.01f}, {30, 0.005f}}) {
         GetTimeManager().SetFixedDeltaTime(step);
         Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kStatic);
         ferry.transform.SetLocalScale({20, 1, 20});
