@@ -69,10 +69,12 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
 
 TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
     SetProject(
-        "mipmaps: Hat*\nresources: {'': {Material: [Paint, Blank], TextAsset: Manual, Texture2D: [Hat1, Icon]}}");
+        "mipmaps: Hat*\nassets: {Texture2D: {Hat*: {textureSettings.wrapMode: 0}}}\n"
+        "resources: {'': {Material: [Paint, Blank], TextAsset: Manual, Texture2D: [Hat*, Icon]}}");
     content.Write("pictures/all.svg",
                   R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/>
-        <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
+        <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Hat2" viewBox="0 0 8 8"/>
+        <symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
                   "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}\n"
                   "Blank: {shader: Diffuse}");
@@ -92,7 +94,10 @@ Fade: {class: AnimationClip, fields: {floatCurves: [
     EXPECT_EQ(glow->GetDataWidth(), 16);
     // What is seen from afar would flicker without them; what the interface draws is sharper without them.
     EXPECT_TRUE(glow->HasMipMap());
-    EXPECT_TRUE(LoadResource<Texture2D>("Hat1").HasMipMap());
+    for (const char* hat : {"Hat1", "Hat2"}) {
+        EXPECT_TRUE(LoadResource<Texture2D>(hat).HasMipMap()) << hat;
+        EXPECT_EQ(LoadResource<Texture2D>(hat).GetSettings().m_WrapMode, TextureWrapMode::kRepeat) << hat;
+    }
     EXPECT_FALSE(LoadResource<Texture2D>("Icon").HasMipMap());
     EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
     // It looks as its shader says. What a script gives it stays in copies, and a picture in use.
@@ -130,6 +135,7 @@ TEST_F(AssetSources, AFontsLettersStandAsFarApartAsItsFileSays) {
     const Font& font = LoadResource<Font>("Score");
     EXPECT_NEAR(font.GetCharacterWidth('0'), 20 * 0.556f, 0.5f);
     EXPECT_NEAR(font.GetCharacterWidth('i'), 20 * 0.222f, 0.5f);
+    EXPECT_NEAR(font.GetLineSpacing(), 20 * 1.149f, 0.5f);
 }
 
 TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
