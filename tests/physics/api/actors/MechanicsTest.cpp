@@ -103,18 +103,19 @@ TEST_F(Mechanics, WhatIsLetGoOnAGentleSlopeSetsOff) {
 
 TEST_F(Mechanics, WhatIsKnockedNearlyOverFallsOrStandsUprightAgain) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    addKinematic({0, -0.5f, 150}, PhBoxShapeDesc({50, 1, 200}));
     const PhBoxShapeDesc pillar({0.5f, 3, 0.5f});
     std::vector<const PhActor*> pillars;
     for (int i = 0; i < 100; ++i) {
         const float speed = 0.01f * static_cast<float>(i);
-        pillars.push_back(&addBody({0, 2.95f, 3.0f * static_cast<float>(i)}, pillar,
+        pillars.push_back(&addBody({0, 3.45f, 3.0f * static_cast<float>(i)}, pillar,
                                    {.linearVelocity = {speed, 0, 0}, .angularVelocity = {0, 0, -speed / 3}}));
     }
     run(500);
     // A few may balance on their edge.
     for (const PhActor* body : pillars) {
         const float height = body->getGlobalPosition().y;
-        EXPECT_TRUE(height < 2.96f || height > 2.99f) << height;
+        EXPECT_TRUE(height < 3.46f || height > 3.49f) << height;
     }
 }
 
