@@ -97,15 +97,12 @@ void contactSphereTriangles(const PhSphere& sphere, const InternalTriangleMesh& 
                                                 [&] { return heightOver(triangles, sphere.center); });
     };
     for (const NearTriangle& near : triangles) {
-        if (!isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index))) {
-            // Over a slightly convex seam the centre is above neither of its triangles.
-            if (!addUnderCenter(sphere, near, contacts) && isNearestAround(near, triangles, mesh))
-                addAtClosestPoint(sphere, near, contacts);
-        } else if (!isRollingOnto(near) &&
-                   !isLevelWithFloor(barycentricPoint(near.shape, near.closest.u, near.closest.v), sphere, triangles,
-                                     mesh)) {
+        const bool isOnSeam = !isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index));
+        if (isOnSeam && addUnderCenter(sphere, near, contacts)) continue;
+        // Over a slightly convex seam the centre is above neither of its triangles.
+        if ((isOnSeam ? isNearestAround(near, triangles, mesh) : !isRollingOnto(near)) &&
+            !isLevelWithFloor(barycentricPoint(near.shape, near.closest.u, near.closest.v), sphere, triangles, mesh))
             addAtClosestPoint(sphere, near, contacts);
-        }
     }
     // Right above a sharp edge the centre is as good as above both triangles.
     if (!contacts.wroteAny() && !triangles.empty()) {

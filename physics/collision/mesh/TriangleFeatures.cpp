@@ -24,6 +24,8 @@ float heightOver(std::span<const NearTriangle> triangles, const PhVec3& point) {
 std::optional<SunkenPoint> findSunkenPoint(const PhVec3& point, float allowance,
                                            std::span<const NearTriangle> triangles, const InternalTriangleMesh& mesh) {
     constexpr float kLeastCosine = 0.5f;
+    constexpr float kOppositeCosine = -0.99f;
+    constexpr float kRounding = 0.01f;
     std::optional<SunkenPoint> nearest;
     float reach = allowance;
     for (const NearTriangle& near : triangles) {
@@ -36,6 +38,14 @@ std::optional<SunkenPoint> findSunkenPoint(const PhVec3& point, float allowance,
         PhVec3 way = surface - point;
         const float depth = way.unitize();
         if (depth > 0 && dot(way, normal) < kLeastCosine) continue;
+        // Who rolls off a table is behind the inner side of its wall, but has not come through it.
+        const float height = dot(point - near.shape.verts[0], normal);
+        const auto isOuterSide = [&](const NearTriangle& other) {
+            const PhPlane plane = ComputeTrianglePlane(other.shape);
+            return dot(plane.normal, normal) < kOppositeCosine && plane.distance(point) > 0 &&
+                   std::fabs(plane.distance(point) + height) < kRounding * allowance;
+        };
+        if (std::ranges::any_of(triangles, isOuterSide)) continue;
         nearest = SunkenPoint{depth > 0 ? way : normal, depth, near.index};
         reach = depth;
     }

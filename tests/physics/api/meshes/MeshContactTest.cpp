@@ -801,6 +801,20 @@ TEST_F(MeshContacts, WhatLiesMostlyBeyondTheEdgeOfATableFallsOffAlsoWhenBothSide
     }
 }
 
+TEST_F(MeshContacts, NoEdgeHoldsBackABallThatRollsOffATableWhoseFacesHaveTwoSides) {
+    startOn(withBothSides(boxMesh({1, 0.1f, 1})).triangleDesc());
+    for (const float radius : {0.05f, 0.1f, 0.2f}) {
+        for (const float speed : {1.5f, 4.0f}) {
+            PhActor& ball = addBody({0, 0.1f + radius, 0.1f}, PhSphereShapeDesc(radius), {.maxAngularVelocity = 200});
+            run(20);
+            ball.setLinearVelocity({speed, 0, 0});
+            run(60);
+            EXPECT_NEAR(ball.getLinearVelocity().x, speed * 5 / 7, 0.05f * speed) << radius << " at " << speed;
+            scene->releaseActor(ball);
+        }
+    }
+}
+
 TEST_F(MeshContacts, SmallRoundThingsRestOnAMesh) {
     startOn(floor.triangleDesc());
     RandomGeometry random;
