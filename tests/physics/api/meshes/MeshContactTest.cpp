@@ -486,7 +486,7 @@ TEST_F(MeshContacts, ACrateSlidesFromARampOntoTheFloorAtItsFootButNotThroughAKer
     }
 }
 
-TEST_F(MeshContacts, ASlowBallDoesNotGetOverAKerb) {
+TEST_F(MeshContacts, NeitherASlowBallNorACrateGetsOverAKerb) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc slab({3, 0.5f, 2});
     addStatic({-3, -0.5f, 0}, slab);
@@ -494,6 +494,15 @@ TEST_F(MeshContacts, ASlowBallDoesNotGetOverAKerb) {
     const PhActor& ball = addBody({-0.5f, 0.15f, 0}, PhSphereShapeDesc(0.2f), {.linearVelocity = {1, 0, 0}});
     run(100);
     EXPECT_LT(ball.getGlobalPosition().x, 0);
+
+    // Nor does a crate, if both are in one model.
+    MeshData road = boxMesh({3, 0.5f, 2}).transformed({PhMat33(), {-3, -0.5f, 0}});
+    road.append(boxMesh({3, 0.5f, 2}).transformed({PhMat33(), {3, -0.48f, 0}}));
+    startOn(road.triangleDesc());
+    const PhActor& crate = addBody({-1, 0.2f, 0}, PhBoxShapeDesc(PhVec3(0.2f)), {.linearVelocity = {2, 0, 0}});
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    run(100);
+    EXPECT_LT(crate.getGlobalPosition().x, 0);
 }
 
 TEST_F(MeshContacts, ACrateThatStandsFlushWithItsBlockCanBePushedOntoTheNext) {
