@@ -91,7 +91,7 @@ void Camera::Render(uint32_t flags) {
     m_ImageFilters.ReleaseFirstTarget();
     if (flags & kRenderSetsTarget) SelectTarget();
     auto* guiLayer = static_cast<RenderLayer*>(GetGameObject()->FindComponentOfClass(ClassID::kGUILayer));
-    if (goesOn() && guiLayer && guiLayer->GetEnabled()) guiLayer->Render();
+    if (goesOn() && guiLayer) guiLayer->Render();
     EndRender();
 }
 

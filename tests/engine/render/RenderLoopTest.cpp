@@ -277,6 +277,20 @@ TEST_F(RenderLoopTest, APassFindsTheDepthThatTheOneBeforeItHasWritten) {
     } })");
     AddQuad(Material::CreateMaterial(shader), {0, 0, 5});
     EXPECT_EQ(RenderCentre(), kGreen);
+
+    // The first pass needs so little of the meshes that it could draw both at once, which rounds their depths
+    // otherwise.
+    Material& lit = Material::CreateMaterial(
+        CreateShader(std::string("Shader \"\" { SubShader { Pass { Color (1, 0, 0, 1) } Pass { ") + kLit +
+                     " SetTexture [white] {} } } }"));
+    Mesh& mesh = CreateMesh({0, 1, 2, 0, 2, 3, 400, 400, 400});
+    for (float x : {-2, 2}) {
+        AddMeshRenderer(engine, mesh, lit, {x, 0, 7}, {3, 3, 1})
+            .FindComponent<Transform>()
+            ->SetLocalEulerAngles({33, 20 * x, 7});
+    }
+    engine.RunFrames();
+    EXPECT_EQ(std::ranges::count(ReadTarget(), kRed), 0);
 }
 
 TEST_F(RenderLoopTest, WhatLiesBehindAGhostShowsThroughIt) {

@@ -131,14 +131,21 @@ public class ControlTests : GUITest
 
     public IEnumerator AHeldScrollbarTrackPagesUntilTheThumbArrives()
     {
-        float value = 0;
-        yield return Draw(() => value = GUI.HorizontalScrollbar(new Rect(0, 0, 242, 15), value, 10, 0, 100));
-        yield return Press(75, 5);
-        yield return new WaitForSeconds(0.2f);
-        Check.Near(9, value);
-        yield return new WaitForSeconds(0.3f);
-        Check.Near(18, value);
-        Check.Equal(0, GUIUtility.hotControl);
+        float value = 0, left = 0;
+        yield return Draw(
+            () => value = GUI.HorizontalScrollbar(new Rect(0, 0, 242, 15), value, 10, left, 100 - left));
+        foreach (float[] values in new[] { new[] { 0f, 0, 9, 18 }, new[] { 100f, 90, 81, 72 } })
+        {
+            left = values[0];
+            value = values[1];
+            yield return Press(75, 5);
+            yield return new WaitForSeconds(0.2f);
+            Check.Near(values[2], value);
+            yield return new WaitForSeconds(0.3f);
+            Check.Near(values[3], value);
+            Check.Equal(0, GUIUtility.hotControl);
+            yield return Release();
+        }
     }
 
     public IEnumerator AHeldArrowStepsAtOnceThenAfterAQuarterSecondAndThenQuickly()
@@ -482,9 +489,12 @@ public class ControlTests : GUITest
     public IEnumerator APasswordIsNeverDrawnInTheClear()
     {
         string password = "";
+        char mask = '*';
         var bare = new GUIStyle();
         bare.normal.textColor = Color.white;
-        yield return Draw(() => password = GUI.PasswordField(Area, password, ' ', bare));
+        yield return Draw(() => password = GUI.PasswordField(Area, password, mask, bare));
+        CheckCovered(0, 0, 0, 0);
+        mask = ' ';
         yield return Tap(150, 150);
         yield return Show(() => GUIDriver.Type("secret"));
         CheckCovered(0, 0, 0, 0);

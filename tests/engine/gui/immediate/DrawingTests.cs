@@ -71,7 +71,7 @@ public class DrawingTests : GUITest
         Check.True(GUIDriver.GetCoveredRect().height > 0, "the lower ends of a text that is scrolled away");
     }
 
-    public IEnumerator ATextStaysSharpInAGroupThatBeginsBetweenTwoPixels()
+    public IEnumerator ATextStaysSharpInAGroupThatBeginsOrIsScrolledBetweenTwoPixels()
     {
         var sharp = new Color[30];
         foreach (float shift in new[] { 0f, 0.4f })
@@ -79,7 +79,10 @@ public class DrawingTests : GUITest
             yield return Draw(() =>
             {
                 GUI.BeginGroup(new Rect(10 + shift, 20 + shift, 60, 30));
+                GUI.BeginScrollView(new Rect(0, 0, 60, 30), new Vector2(0, shift), new Rect(0, 0, 60, 90),
+                    GUIStyle.none, GUIStyle.none);
                 GUI.Label(new Rect(0, 0, 60, 20), "MW");
+                GUI.EndScrollView();
                 GUI.EndGroup();
             });
             for (int x = 0; x < sharp.Length; ++x)
