@@ -11,6 +11,7 @@
 #include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
+#include "engine/mesh/Mesh.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/effects/Skybox.h"
 #include "engine/render/lights/LightmapSettings.h"
@@ -33,6 +34,13 @@ bool ShouldRenderPass(const ShaderLang::Pass& pass, uint32_t enabledOptions, boo
         case LightMode::kVertexLMRGBM: return hasLightmap && gGraphicsCaps.hasRGBMLightmaps;
         default: return false;
     }
+}
+
+/// Whether several of its materials are drawn over one part of its mesh.
+bool HasFurtherMaterials(BaseRenderer& renderer) {
+    const int count = renderer.GetMaterialCount();
+    const Mesh* mesh = count > 1 ? renderer.GetMeshUsedForRendering() : nullptr;
+    return mesh && static_cast<size_t>(count) > mesh->GetSubMeshCount();
 }
 
 /// Once for the opaque queues and once for the transparent ones, which the pre-pass path too would draw forward.
@@ -122,7 +130,8 @@ void RenderLoop::AddObject(const VisibleNode& node, int slot, float distance) {
                       .passIndex = 0,
                       .distance = distance,
                       .objectIndex = static_cast<uint32_t>(m_Objects.size()),
-                      .mustDrawAlone = batch == 0 && std::ranges::count_if(passes, needsPlace) > 1};
+                      .mustDrawAlone = batch == 0 && (std::ranges::count_if(passes, needsPlace) > 1 ||
+                                                      HasFurtherMaterials(renderer))};
     bool isLit = false;
     for (; record.passIndex < std::ssize(passes); ++record.passIndex) {
         const ShaderLang::Pass& pass = *passes[record.passIndex];
@@ -185,7 +194,7 @@ void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
         if (!continuesRun) {
             m_Batcher.Flush();
             bindings = SetupPass(object, record.passIndex);
-            setUp = hasOwnProperties ? nullptr : &record;
+            setUp = hasOwnProperties || record.mustDrawAlone ? nullptr : &record;
         }
         if (bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *bindings, *object.node);
     }

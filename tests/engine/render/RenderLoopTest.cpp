@@ -180,6 +180,29 @@ TEST_F(RenderLoopTest, AFurtherMaterialIsDrawnOverTheLastPartOfTheMesh) {
     EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{1, 1, 0, 1}));
 }
 
+TEST_F(RenderLoopTest, TheGlowOfACrateAmongOthersHasNoSpecks) {
+    camera.SetSettings({.backgroundColor = ColorRGBAf::kBlack});
+    Material& paint = CreatePlainMaterial({1, 0, 0, 1});
+    std::vector<MeshRenderer*> crates;
+    for (int i = 0; i < 6; ++i) {
+        const Vector3f position = {1.2f * static_cast<float>(i % 3 - 1), i < 3 ? 0.7f : -0.7f, 4};
+        crates.push_back(&AddMeshRenderer(engine, CreateCubeMesh(), paint, position, {0.6f, 0.6f, 0.6f}));
+        const float angle = 31 * static_cast<float>(i + 1);
+        crates.back()->FindComponent<Transform>()->SetLocalEulerAngles({angle, 2 * angle, 0});
+    }
+    const std::string state = "Tags { Queue = Transparent } Blend One One ";
+    Material& glow = CreatePlainMaterial({0, 1, 0, 1}, state);
+    Material& glowThroughAll = CreatePlainMaterial({0, 1, 0, 1}, state + "ZTest Always");
+    const auto countGlowing = [&](Material& material, size_t count) {
+        for (size_t i = 0; i < count; ++i) crates[i]->SetMaterial(&material, 1);
+        engine.RunFrames();
+        return std::ranges::count(ReadTarget(), ColorRGBA32{255, 255, 0, 255});
+    };
+    EXPECT_EQ(countGlowing(glow, 1), countGlowing(glowThroughAll, 1)) << "one of many in the same paint";
+    for (MeshRenderer* crate : crates) crate->SetMaterial(&CreatePlainMaterial({1, 0, 0, 1}), 0);
+    EXPECT_EQ(countGlowing(glow, 6), countGlowing(glowThroughAll, 6)) << "all, each in a paint of its own";
+}
+
 TEST_F(RenderLoopTest, BatchingGivesTheSamePictureInFewerDraws) {
     AddLight(engine, {.type = LightType::kDirectional});
     Material& material =
