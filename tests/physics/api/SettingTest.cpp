@@ -137,7 +137,7 @@ TEST_F(SettingTest, ADescriptionsSleepSettingsCount) {
     EXPECT_TRUE(drift({.flags = kByEnergy, .sleepEnergyThreshold = 1000}).first);
     EXPECT_FALSE(drift({.flags = kByEnergy, .sleepEnergyThreshold = 1e-6f}).first);
     EXPECT_FALSE(drift({.sleepLinearVelocity = 0}).first);
-    EXPECT_TRUE(drift({.sleepLinearVelocity = 1}).first);
+    EXPECT_TRUE(drift({.sleepLinearVelocity = 0.21f}).first);
     EXPECT_LT(drift({.sleepLinearVelocity = 1, .sleepDamping = 20}).second,
               0.9f * drift({.sleepLinearVelocity = 1}).second);
 }
