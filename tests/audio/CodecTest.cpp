@@ -102,6 +102,10 @@ TEST_F(CodecTest, ImaAdpcmMatchesSoxHoweverItIsLoadedAndSought) {
             const Signal tail(heard.left.begin() + 777, heard.left.end());
             play().setPosition(777, kTimeFrames);
             EXPECT_EQ(withoutFade(mix(tail.size())), withoutFade(tail));
+
+            // The next file must not begin with the first block of this one.
+            play();
+            mix(100);
         }
     }
 }
