@@ -46,6 +46,13 @@ public class SecondCallee : MonoBehaviour
     [RPC] void Secret() => Journal.Note("second secret");
 }
 
+/// <summary>Notes the time stamps of its messages, in milliseconds.</summary>
+public class Timekeeper : MonoBehaviour
+{
+    void OnNetworkInstantiate(NetworkMessageInfo info) => Stamp(info);
+    [RPC] void Stamp(NetworkMessageInfo info) => Journal.Note("at " + Math.Round(1000 * info.timestamp));
+}
+
 /// <summary>Starts in the team that he has been given by then.</summary>
 public class Recruit : MonoBehaviour
 {

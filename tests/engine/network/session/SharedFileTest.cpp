@@ -76,6 +76,17 @@ TEST_F(SharedFile, AClientsCallsLeaveTheRestToTheServer) {
     EXPECT_TRUE(CallNumber(kOnePlayer, 3)) << "himself";
 }
 
+TEST_F(SharedFile, WhatAPlayerDoesHimselfIsStampedAsWhatOthersDo) {
+    Host();
+    GameObject& buzzer = *AddView({}, "Buzzer").GetGameObject();
+    engine.AddScript("Timekeeper", &buzzer);
+    MakePrefab(buzzer);
+    const std::string now = "at " + std::to_string(net::GetTimeMS());
+    GameObject* made = Create(buzzer, {}, Quaternionf::kIdentity);
+    Call(*made->FindComponent<NetworkView>(), "Stamp", {}, {kServer}, 0);
+    EXPECT_EQ(TakeJournal(), (Lines{now, now}));
+}
+
 TEST_F(SharedFile, WhatAHostCreatesAndRemovesIsTheSameForLateJoiners) {
     Host();
     manager.BeginServerSession();  // The fixture has taken the first IDs of the other one.
