@@ -24,13 +24,14 @@ public class DirectorTests : StageTest
         yield return Until(() => triggers.ActiveCount > 0, 12, "a spire");
         Check.Near(19, Time.time - landed, 0.3f, "the first spire");
         Check.True(triggers[0].transform.position.magnitude > 220, "it keeps its distance");
+        yield return Until(() => hoppers.ActiveCount > 0, 0.25f, "the hopper that comes with it");
         var director = Find<TPStageDirector>();
         director.triggerPlaces = new[] { director.triggerPlaces[triggers[0].Place] };
         triggers[0].Place = 0;
         director.gameObject.SendMessage("RaiseSpire");
         Check.Equal(1, triggers.ActiveCount, "spires at one place");
         triggers.DisableAll();
-        Hero.position = director.triggerPlaces[0].position;
+        Hero.position = director.triggerPlaces[0].position + Ahead(200);
         director.gameObject.SendMessage("RaiseSpire");
         Check.Equal(0, triggers.ActiveCount, "spires beside the player");
 
@@ -201,9 +202,10 @@ public class DirectorTests : StageTest
     public IEnumerator EachTrackPlaysItsOwnSources()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TPMusicTrack[] tracks = { TPMusicTrack.Tutorial, TPMusicTrack.Vehicle, TPMusicTrack.Stage,
-                                  TPMusicTrack.Tutorial, TPMusicTrack.Ending, TPMusicTrack.GameOver };
-        string[] expected = { "2", "3 4", "1", "2", "2 5", "5" };
+        TPMusicTrack[] tracks = { TPMusicTrack.Stage, TPMusicTrack.Vehicle, TPMusicTrack.Tutorial,
+                                  TPMusicTrack.Vehicle, TPMusicTrack.Stage, TPMusicTrack.Tutorial,
+                                  TPMusicTrack.Ending, TPMusicTrack.GameOver };
+        string[] expected = { "1", "3 4", "2", "3 4", "1", "2", "2 5", "5" };
         for (int i = 0; i < tracks.Length; i++)
         {
             TPMusicPlayer.Play(tracks[i]);

@@ -32,6 +32,11 @@ public class PickupTests : StageTest
         yield return BreakSpires(5);
         yield return BreakSpires(5);
         Check.Equal("2 2 2", items(), "domes, flares and hearts after ten more");
+
+        yield return QuietGame(TPGameMode.Easy);
+        StopDrawing();
+        yield return BreakSpires(5);
+        Check.Equal(0, domes.InPlay, "domes in Dusk, where he cannot throw any");
     }
 
     /// `change` adds to the stock and answers it.

@@ -242,7 +242,8 @@ public class ShopTests : StageTest
         TPEnemy mite = Place(mites, Ahead(130));
         yield return Until(() => mite.HitPoints == 0, 4, "the mite is shot");
         Check.Equal(3, TPGameState.lives);
-        yield return Until(() => TPGameState.activeTurrets == 1, 95, "the first turret leaves");
+        yield return Until(() => Hud.noticeText.texture.name == "NoticeTurretLeaving", 95, "a farewell");
+        yield return Until(() => TPGameState.activeTurrets == 1, 3, "it leaves");
         Check.Near(90 + 1.4f + 0.8f, Time.time - bought, 1);
         Check.True(Hud.markerButton.picture.enabled, "the shop's button is back");
     }

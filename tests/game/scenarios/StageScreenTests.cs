@@ -182,6 +182,12 @@ public class StageScreenTests : StageTest
         Hero.position = TPScene.Find<Transform>(TPObjectNames.LauncherPickup + 0).position.OnGround();
         yield return Until(() => launcher.enabled, 0.2f, "he picks it up again");
         Check.Equal(9, TPStageEffect.ammo, "its rockets");
+        TPStageEffect.ammo = 0;
+        launcher.DropAt(Hero.position);
+        yield return Frames(2);
+        TPItemDrops.launchers.Drop(Hero.position);
+        yield return Until(() => launcher.enabled, 0.2f, "he picks up a new one");
+        Check.True(TPStageEffect.ammo >= 25, "it is full");
         TPPlayer.instance.EndGameByGauge();
         Check.False(isInView(), "the button on the results");
     }
