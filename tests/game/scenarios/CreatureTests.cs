@@ -384,6 +384,7 @@ public class CreatureTests : StageTest
             yield return StartCoroutine(ShootDown(Place(pools[i], Ahead(100)), hitPoints[i], points[i]));
 
         int score = TPGameState.score;
+        Check.Equal(score.ToString(), Hud.scoreText.text, "the score on display");
         TPGaugeTriggerA spire = RaiseSpire(Ahead(100));
         Check.Equal(hitPoints[5], spire.HitPoints, "a spire");
         TPEnemy warden = wardens[0];
@@ -399,6 +400,7 @@ public class CreatureTests : StageTest
             yield return Shoot(spire);
         }
         Check.Equal(score + 35 + 80, TPGameState.score);
+        Check.Equal(TPGameState.score.ToString(), Hud.scoreText.text, "the score on display after the spire");
     }
 
     IEnumerator FellWithRockets(TPEnemy warden)

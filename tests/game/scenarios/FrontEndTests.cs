@@ -81,6 +81,7 @@ public class FrontEndTests : MenuTest
         Check.Equal("2 1 2 2 2", values(), "the values after a tap on each");
         Check.True(Menu.guideExtraA.enabled && !Menu.optionAPreview.enabled && !Menu.optionBPreview.enabled,
                    "the page shows the pads and no markers");
+        yield return Tap(Menu.settings.optionB.second);
 
         foreach (var stop in new[] { new Vector2(460, 1), new Vector2(202, 0), new Vector2(290, 3f / 9) })
         {
@@ -99,7 +100,7 @@ public class FrontEndTests : MenuTest
         Application.LoadLevel(TPLevels.FrontEnd);
         yield return Frames(3);
         Check.Near(3f / 9, TPGameState.volume, 1e-6f, "the volume after a new start");
-        Check.Equal("2 1 2 2 2", values(), "the values after a new start");
+        Check.Equal("2 1 2 1 2", values(), "the values after a new start");
     }
 
     public IEnumerator TheLamplighterTurnsBackWhenTheOptionsAreClosedAtOnce()

@@ -129,6 +129,7 @@ public class HeroTests : StageTest
         Check.Near(12, Time.time - start, 1);
         Check.Equal(3, livesInside, "lives");
         Check.False(TPPlayer.inShelter);
+        Check.False(TPScene.Find<TPParticleToggleB>(TPObjectNames.PropEffect).enabled, "its field is still seen");
         yield return Until(() => !TPHud.itemABusy, 3, "the next dome can be thrown");
     }
 
@@ -148,6 +149,10 @@ public class HeroTests : StageTest
         TPEnemy hive = Place(hives, charge.transform.position);
         yield return Until(() => !charge.enabled, 1, "it goes off");
         Check.Equal(10 - 9, hive.HitPoints);
+
+        TPStageObjects.SpawnLandingMark(Ahead(200));
+        var charges = new TPObjectRing<TPParticleTarget>(TPObjectNames.Charge, 10);
+        yield return Until(() => charges.ActiveCount == 0, 2.5f, "one that nothing touches burns out");
     }
 
     public IEnumerator ALobThatMissesItsChargeIsFreeAgainAndAnInterruptedDashRunsOut()
