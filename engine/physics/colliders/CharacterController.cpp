@@ -275,9 +275,14 @@ void CharacterController::FollowBearer(const CharacterController& bearer) {
         // Its leader was put elsewhere or has turned about. From where he is, it goes to its seat, short of any wall.
         JumpTo(bearer.GetWorldCenter() + Vector3f(0, std::max(seat.y, levelWithItsFeet), 0));
         // If it is wider than he is, it would reach through the wall beside him. So it sets out slim, and grows there.
+        // Were it shorter too, it would get over fences and through windows.
         const float radius = m_Controller->getRadius();
-        m_Controller->setRadius(std::min(radius, bearer.m_Controller->getRadius()));
+        const float height = m_Controller->getHeight();
+        const float excess = std::max(radius - bearer.m_Controller->getRadius(), 0.0f);
+        m_Controller->setHeight(height + 2 * excess);
+        m_Controller->setRadius(radius - excess);
         m_Controller->setRadius(radius);
+        m_Controller->setHeight(height);
         m_IsBorne = true;
         return;
     }

@@ -43,12 +43,13 @@ struct SweptVolume {
         radius = other.radius;
         height = other.height;
     }
-    /// No larger than the other in any way.
+    /// The largest that fits into both. A capsule that only gets slimmer stays as long as it was.
     [[nodiscard]] SweptVolume shrunkTo(const SweptVolume& other) const {
         SweptVolume result = *this;
         result.extents = minimum(extents, other.extents);
         result.radius = std::min(radius, other.radius);
-        result.height = std::min(height, other.height);
+        result.height =
+            std::min(height + 2 * (radius - result.radius), other.height + 2 * (other.radius - result.radius));
         return result;
     }
     PhBounds3d getWorldBox() const { return {position, halfSize()}; }

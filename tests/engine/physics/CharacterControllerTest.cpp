@@ -322,17 +322,23 @@ TEST_F(CharacterControllerTest, FollowersAreBehindTheirLeaderAgainWhenHeTurnsAbo
     near.transform.SetPosition(hero.transform.GetPosition());
     engine.RunFrames(1);
     EXPECT_NEAR(near.transform.GetPosition().z, -1.08f, 0.01f) << "by himself, he stops at his leader";
-    AddBlock({0, 2, 1.1f}, {9, 4, 0.2f});
+    const Thing wall = AddBlock({0, 2, 1.1f}, {9, 4, 0.2f});
     turn(ph::kPi);
     for (const Thing& follower : {near, far}) EXPECT_NEAR(follower.transform.GetPosition().z, 0.42f, 0.01f);
 
     const Thing bear = Add<CharacterController>("Bear", {0, 0.5f, 3}, Motion::kStatic, &hero.transform);
     static_cast<CharacterController&>(bear.collider).SetHeight(3);
     static_cast<CharacterController&>(bear.collider).SetRadius(1.4f);
-    hero.transform.SetPosition({0, 1.08f, 0.4f});
-    engine.RunFrames(2);
-    turn(0);
-    EXPECT_NEAR(bear.transform.GetPosition().z, -0.4f, 0.01f) << "who is as wide as that would reach through the wall";
+    for (const float height : {4.0f, 1.0f}) {
+        wall.transform.SetLocalScale({9, height, 0.2f});
+        wall.transform.SetPosition({0, height / 2, 1.1f});
+        hero.transform.SetPosition({0, 1.08f, 0.4f});
+        hero.transform.SetRotation(AngleAxis(ph::kPi, Vector3f::kYAxis));
+        bear.transform.SetLocalPosition({0, 0.5f, 3});
+        engine.RunFrames(2);
+        turn(0);
+        EXPECT_NEAR(bear.transform.GetPosition().z, -0.4f, 0.01f) << "behind a wall of " << height << " m";
+    }
 }
 
 TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
