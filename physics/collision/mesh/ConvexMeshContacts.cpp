@@ -153,9 +153,9 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
     }
 }
 
-/// Whether the solid's centre sees the triangle, which has another side, only through the front of others. Over the
-/// hump of a slide it is behind the plane of the next stretch, and so in front of that one's underside. So is what tips
-/// over the edge of a table, whose underside would hold down the end that is still on top.
+/// Whether the solid's centre sees what the triangle would push, if that has another side, only through the front of
+/// others. Over the hump of a slide it is behind the plane of the next stretch, and so in front of that one's
+/// underside. So is what tips over the edge of a table, whose underside would hold down the end that is still on top.
 bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     const PhVec3& normal = triangle.plane.normal;
     const LowArray<Facing>& facings = thread.mesh.facings;
@@ -167,22 +167,28 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
         std::ranges::none_of(facings, isOtherSide))
         return false;
 
-    // The middle of what the triangle would push.
+    // Even a low kerb is in sight over the floor before it, in which a board lies deeper than its middle. The corners
+    // are drawn in a little, as those at the edge of a table are hidden by its side.
+    constexpr float kInset = 0.1f;
+    LowArray<PhVec3>& feet = thread.mesh.feet;
+    feet.clear();
     PhVec3 sum{};
-    float count = 0;
     const auto addFoot = [&](const PhVec3& corner, float height) {
-        sum += corner - normal * height;
-        ++count;
+        feet.push_back(corner - normal * height);
+        sum += feet.back();
     };
     TrianglePrism::VertexSet visited;
     TrianglePrism(triangle, solid, closeness).forEachCorner(TrianglePrism::kAllWalls, visited, addFoot);
-    if (count == 0) return false;
-    PhRay sight{solid.center, sum / count - solid.center};
-    const float distance = sight.dir.unitize();
-    return std::ranges::any_of(thread.mesh.cutTriangles, [&](const CutTriangle& other) {
-        if (dot(other.plane.normal, normal) >= kHidingCosine) return false;
-        const auto hit = PhIntersectRayWithTriangle(sight, other.shape, TriangleSides::kFrontOnly);
-        return hit && hit->distance >= 0 && hit->distance < distance;
+    if (feet.empty()) return false;
+    const PhVec3 middle = sum / static_cast<float>(feet.size());
+    return std::ranges::all_of(feet, [&](const PhVec3& foot) {
+        PhRay sight{solid.center, foot + kInset * (middle - foot) - solid.center};
+        const float distance = sight.dir.unitize();
+        return std::ranges::any_of(thread.mesh.cutTriangles, [&](const CutTriangle& other) {
+            if (dot(other.plane.normal, normal) >= kHidingCosine) return false;
+            const auto hit = PhIntersectRayWithTriangle(sight, other.shape, TriangleSides::kFrontOnly);
+            return hit && hit->distance >= 0 && hit->distance < distance;
+        });
     });
 }
 

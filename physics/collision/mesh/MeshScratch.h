@@ -49,6 +49,7 @@ struct MeshScratch {
     LowArray<CutTriangle> cutTriangles;
     LowArray<SharpEdge> sharpEdges;  ///< Sorted by `end`.
     LowArray<Facing> facings;
+    LowArray<PhVec3> feet;
     LowArray<PhVec3> edgeDirections;
     LowArray<const CutTriangle*> floors;  ///< Those of `cutTriangles` that the solid lies on.
     LowArray<const CutTriangle*> faces;   ///< Those that push along their own normals.

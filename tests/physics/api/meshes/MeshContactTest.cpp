@@ -486,7 +486,7 @@ TEST_F(MeshContacts, ACrateSlidesFromARampOntoTheFloorAtItsFootButNotThroughAKer
     }
 }
 
-TEST_F(MeshContacts, NeitherASlowBallNorACrateGetsOverAKerb) {
+TEST_F(MeshContacts, NeitherASlowBallNorACrateOrBoardGetsOverAKerb) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc slab({3, 0.5f, 2});
     addStatic({-3, -0.5f, 0}, slab);
@@ -495,14 +495,21 @@ TEST_F(MeshContacts, NeitherASlowBallNorACrateGetsOverAKerb) {
     run(100);
     EXPECT_LT(ball.getGlobalPosition().x, 0);
 
-    // Nor does a crate, if both are in one model.
+    // Nor does what slides, if both are in one model.
     MeshData road = boxMesh({3, 0.5f, 2}).transformed({PhMat33(), {-3, -0.5f, 0}});
     road.append(boxMesh({3, 0.5f, 2}).transformed({PhMat33(), {3, -0.48f, 0}}));
     startOn(road.triangleDesc());
-    const PhActor& crate = addBody({-1, 0.2f, 0}, PhBoxShapeDesc(PhVec3(0.2f)), {.linearVelocity = {2, 0, 0}});
     scene->getMaterialFromIndex(0)->loadFromDesc({});
-    run(100);
-    EXPECT_LT(crate.getGlobalPosition().x, 0);
+    const PhBoxShapeDesc crate(PhVec3(0.2f));
+    const PhBoxShapeDesc board({0.5f, 0.04f, 0.2f});
+    for (const auto& [shape, speed] : {std::pair(&crate, 2.0f), {&board, 2.0f}, {&board, 3.5f}, {&board, 4.0f}}) {
+        PhActor& body = addBody({-1, shape->dimensions.y, 0}, *shape);
+        run(30);
+        body.setLinearVelocity({speed, 0, 0});
+        run(100);
+        EXPECT_LT(body.getGlobalPosition().x, 0) << shape->dimensions.y << " at " << speed;
+        scene->releaseActor(body);
+    }
 }
 
 TEST_F(MeshContacts, ACrateThatStandsFlushWithItsBlockCanBePushedOntoTheNext) {
