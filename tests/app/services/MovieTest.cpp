@@ -10,6 +10,7 @@
 
 #include "app/services/MoviePlayerContext.h"
 #include "base/text/Strings.h"
+#include "engine/audio/AudioManager.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/input/Touches.h"
@@ -456,6 +457,17 @@ TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
     }));
     EXPECT_EQ(TakeText(news), "news");
     EXPECT_THROW(TakeText(lost), std::runtime_error);
+}
+
+TEST_F(MovieTest, WithTheFileOfThePageAWordIsHeardToItsLastLetter) {
+    GameObject& radio = CreateGameObjectWithComponents("Radio", {"Transform", "AudioSource"});
+    const std::string word = m_Folder.Write("word.wav", MakeWav(Signal(13230, 0.5f)));
+    Recording heard;
+    heard.Start(GetAudioManager().GetSystem());
+    ASSERT_TRUE(WaitUntil([&] { return m_App.RunFrames(), !ShowFilm(radio, word, 1 / 30.0f); }));
+    m_App.RunFrames(5);
+    GetAudioManager().ReinitChime();
+    EXPECT_NEAR(std::ranges::count_if(heard.left, [](float sample) { return sample > 0.05f; }), 13230, 50);
 }
 
 TEST(MovieSoundTrack, KeepsToThePicture) {
