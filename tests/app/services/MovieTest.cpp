@@ -464,7 +464,12 @@ TEST_F(MovieTest, WithTheFileOfThePageAWordIsHeardToItsLastLetter) {
     const std::string word = m_Folder.Write("word.wav", MakeWav(Signal(13230, 0.5f)));
     Recording heard;
     heard.Start(GetAudioManager().GetSystem());
-    ASSERT_TRUE(WaitUntil([&] { return m_App.RunFrames(), !ShowFilm(radio, word, 1 / 30.0f); }));
+    radio.FindComponent<AudioSource>()->SetDistances(1e4, 2e4);
+    auto& car = *radio.FindComponent<Transform>();
+    ASSERT_TRUE(WaitUntil([&] {
+        car.SetLocalPosition(car.GetLocalPosition() + Vector3f::kZAxis);
+        return m_App.RunFrames(), !ShowFilm(radio, word, 1 / 30.0f);
+    }));
     m_App.RunFrames(5);
     GetAudioManager().ReinitChime();
     EXPECT_NEAR(std::ranges::count_if(heard.left, [](float sample) { return sample > 0.05f; }), 13230, 50);

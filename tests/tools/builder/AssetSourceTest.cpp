@@ -186,7 +186,8 @@ TEST_F(AssetSources, AModelsClipsPlayOnItsBones) {
 bones: {Foot: {at: [0, 1, 0]}, Head: {parent: Foot, at: [0, 5, 0]}}
 parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
 clips:
-  Bob: {length: 1, loop: true, events: {Ring: [0.75, 0.5], Blink: 0.25}, bones: {Head: {move: [[0, 0, 0], [0, 2, 0]]}}}
+  Bob: {length: 1, loop: true, events: {Ring: [0.75, 0.5], Blink: 0.25},
+        bones: {Head: {move: [[0, 0, 0], [0, 2, 0]], size: [2, 2, 2]}}}
   Topple: {length: 1, bones: {Foot: {turn: [[0, 0, 0], [90, 0, 0]]}}}
 )");
     Play("objects: {Lamp: {model: Lamp, Animation: {animation: Lamp/Bob}}}");
@@ -202,6 +203,7 @@ clips:
     animation.Play("Topple");
     animation.UpdateAnimation(5);
     EXPECT_LT(Magnitude(head.GetPosition() - Vector3f{0, 1, 4}), 1e-4) << "nothing of the last clip remains";
+    EXPECT_EQ(head.GetLocalScale(), Vector3f::kOne);
     EXPECT_FALSE(animation.IsPlaying());
 }
 
