@@ -71,9 +71,14 @@ public class ControlTests : GUITest
         Check.Equal("10,0 10,24 10,48", string.Join(" ", Array.ConvertAll(rects, r => $"{r.x},{r.y}")));
 
         int selected = 0;
-        yield return Draw(() => selected = GUI.SelectionGrid(Area, selected, new[] { "a", "b", "c", "d", "e" }, 2));
+        yield return Draw(() =>
+        {
+            selected = GUI.SelectionGrid(Area, selected, new[] { "a", "b", "c", "d", "e" }, 2);
+            if (GUI.changed)
+                Note(selected);
+        });
         yield return Tap(170, 150);
-        Check.Equal(3, selected);
+        CheckNotes("3");
         yield return Press(170, 150);
         yield return Move(20, 300);
         yield return Release();
