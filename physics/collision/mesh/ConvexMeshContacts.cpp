@@ -23,7 +23,7 @@ constexpr float kRimMargin = 0.02f;
 constexpr float kMinRidgeSine = 1e-3f;
 /// Triangles whose normals have a smaller cosine are the two sides of a wall.
 constexpr float kOppositeCosine = -0.5f;
-/// Triangles whose normals have a greater cosine cannot hide each other from a solid that lies on them.
+/// Where no triangle's normal has a smaller cosine, none hides another from a solid that lies on them.
 constexpr float kHidingCosine = 0.5f;
 
 bool isSmooth(const PhVec3& normal, const PhVec3& otherNormal) {
@@ -123,6 +123,7 @@ CutTriangle ConvexOnMesh::place(uint32_t index, PhTriangle triangle) const {
 }
 
 void ConvexOnMesh::findCutTriangles() {
+    thread.mesh.nearby.clear();
     thread.mesh.cutTriangles.clear();
     thread.mesh.sharpEdges.clear();
     const PhBox box = PhBox::fromBounds(solid.getLocalBounds()).transformed(toMesh);
@@ -132,7 +133,9 @@ void ConvexOnMesh::findCutTriangles() {
         const PhTriangle shape = mesh.getTriangle(index);
         if (!bounds.intersects(shape.bounds())) continue;
         CutTriangle triangle = place(index, shape);
-        if (triangle.plane.normal.isZero() || !TrianglePrism(triangle, solid, closeness).cutsSolid()) continue;
+        if (triangle.plane.normal.isZero()) continue;
+        thread.mesh.nearby.push_back(triangle.shape);
+        if (!TrianglePrism(triangle, solid, closeness).cutsSolid()) continue;
         triangle.convexPart = mesh.getConvexPart(index);
         triangle.flatPart = mesh.getFlatPart(index);
         thread.mesh.cutTriangles.push_back(triangle);
@@ -154,8 +157,9 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
 }
 
 /// Whether the solid's centre sees what the triangle would push, if that has another side, only through the front of
-/// others. Over the hump of a slide it is behind the plane of the next stretch, and so in front of that one's
-/// underside. So is what tips over the edge of a table, whose underside would hold down the end that is still on top.
+/// others, which need not cut the solid. Over the hump of a slide it is behind the plane of the next stretch, and so in
+/// front of that one's underside. So is what tips over the edge of a table, whose underside would hold down the end
+/// that is still on top.
 bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     const PhVec3& normal = triangle.plane.normal;
     const LowArray<Facing>& facings = thread.mesh.facings;
@@ -170,6 +174,7 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     // Even a low kerb is in sight over the floor before it, in which a board lies deeper than its middle. The corners
     // are drawn in a little, as those at the edge of a table are hidden by its side.
     constexpr float kInset = 0.1f;
+    constexpr float kRounding = 1e-3f;
     LowArray<PhVec3>& feet = thread.mesh.feet;
     feet.clear();
     PhVec3 sum{};
@@ -184,10 +189,9 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     return std::ranges::all_of(feet, [&](const PhVec3& foot) {
         PhRay sight{solid.center, foot + kInset * (middle - foot) - solid.center};
         const float distance = sight.dir.unitize();
-        return std::ranges::any_of(thread.mesh.cutTriangles, [&](const CutTriangle& other) {
-            if (dot(other.plane.normal, normal) >= kHidingCosine) return false;
-            const auto hit = PhIntersectRayWithTriangle(sight, other.shape, TriangleSides::kFrontOnly);
-            return hit && hit->distance >= 0 && hit->distance < distance;
+        return std::ranges::any_of(thread.mesh.nearby, [&](const PhTriangle& other) {
+            const auto hit = PhIntersectRayWithTriangle(sight, other, TriangleSides::kFrontOnly);
+            return hit && hit->distance >= 0 && hit->distance < (1 - kRounding) * distance;
         });
     });
 }

@@ -46,6 +46,7 @@ struct DirectedEdge {
 struct MeshScratch {
     LowArray<uint32_t> candidates;
     LowArray<NearTriangle> nearTriangles;
+    LowArray<PhTriangle> nearby;  ///< All that the solid's bounds touch, in its frame.
     LowArray<CutTriangle> cutTriangles;
     LowArray<SharpEdge> sharpEdges;  ///< Sorted by `end`.
     LowArray<Facing> facings;

@@ -805,14 +805,17 @@ TEST_F(MeshContacts, ABoardLiesOnNarrowLedges) {
 }
 
 TEST_F(MeshContacts, WhatLiesMostlyBeyondTheEdgeOfATableFallsOffAlsoWhenBothSidesAreModelled) {
-    startOn(withBothSides(boxMesh({1, 0.1f, 1})).triangleDesc());
-    const PhBoxShapeDesc rod({0.6f, 0.05f, 0.05f});
-    const PhConvexShapeDesc board(makeHull(boxMesh({0.5f, 0.04f, 0.2f})));
-    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&rod, &board}) {
-        for (const float beyond : {0.05f, 0.15f, 0.3f}) {
-            const PhActor& body = addBody({1 + beyond, 0.2f, 0}, *shape);
-            run(100);
-            EXPECT_LT(body.getGlobalPosition().y, -1) << beyond;
+    for (const float thickness : {0.2f, 0.1f, 0.03f}) {
+        startOn(withBothSides(boxMesh({1, thickness / 2, 1})).triangleDesc());
+        const PhBoxShapeDesc rod({0.6f, 0.05f, 0.05f});
+        const PhBoxShapeDesc plank({1.2f, 0.03f, 0.1f});
+        const PhConvexShapeDesc board(makeHull(boxMesh({0.5f, 0.04f, 0.2f})));
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&rod, &plank, &board}) {
+            for (const float beyond : {0.05f, 0.15f, 0.3f}) {
+                const PhActor& body = addBody({1 + beyond, 0.2f, 0.3f}, *shape);
+                run(150);
+                EXPECT_LT(body.getGlobalPosition().y, -1) << beyond << " beyond a top " << thickness << " thick";
+            }
         }
     }
 }
