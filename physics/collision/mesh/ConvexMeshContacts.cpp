@@ -63,6 +63,7 @@ private:
     void findFloors();
     bool endsBelowFloor(Triangles part) const;
     const CutTriangle* findFloorOnLevelOf(Triangles part) const;
+    bool leadsIntoFloor(const PartAxis& axis) const;
     void contactPart(Triangles part);
     PartAxis findAxis(Triangles part);
     void contactFaces();
@@ -325,6 +326,14 @@ const CutTriangle* ConvexOnMesh::findFloorOnLevelOf(Triangles part) const {
     return nullptr;
 }
 
+/// Whether that is the shortest way out of a wall only because the solid is thin: the floor would throw it back up.
+bool ConvexOnMesh::leadsIntoFloor(const PartAxis& axis) const {
+    if (axis.kind != PartAxis::Kind::kPolygon && axis.kind != PartAxis::Kind::kEdges) return false;
+    return std::ranges::any_of(thread.mesh.floors, [&](const CutTriangle* floor) {
+        return dot(floor->plane.normal, axis.direction) < kOppositeCosine;
+    });
+}
+
 void ConvexOnMesh::contactPart(Triangles part) {
     if (endsBelowFloor(part)) return;
     if (const CutTriangle* floor = findFloorOnLevelOf(part)) {
@@ -334,7 +343,8 @@ void ConvexOnMesh::contactPart(Triangles part) {
         }
         return;
     }
-    const PartAxis axis = findAxis(part);
+    PartAxis axis = findAxis(part);
+    if (leadsIntoFloor(axis)) axis.kind = PartAxis::Kind::kEachTriangle;
     switch (axis.kind) {
         case PartAxis::Kind::kNone: break;
         case PartAxis::Kind::kEachTriangle:

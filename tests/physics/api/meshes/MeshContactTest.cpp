@@ -628,6 +628,22 @@ TEST_F(MeshContacts, FlatThingsThatAWallSetsSpinningStayInTheirRoom) {
     EXPECT_EQ(countLost(slat, 300), 0);
 }
 
+TEST_F(MeshContacts, APanelThatFallsOffAWallComesToRestOnTheFloorBelow) {
+    MeshData yard = boxMesh({6, 0.25f, 6}).transformed({.t = {0, -0.25f, 0}});
+    yard.append(boxMesh({0.1f, 0.5f, 4}).transformed({.t = {0, 0.5f, 0}}));
+    startOn(yard.triangleDesc());
+    const PhBoxShapeDesc panel({0.6f, 0.02f, 0.6f});
+    for (const float beyond : {0.25f, 0.3f, 0.35f, 0.4f, 0.45f}) {
+        for (const float turn : {-0.4f, 0.2f}) {
+            PhActor& body = addBody({beyond, 1.7f, 0}, panel);
+            body.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, turn)));
+            run(250);
+            EXPECT_TRUE(body.isSleeping()) << beyond << " beside the middle, turned by " << turn;
+            scene->releaseActor(body);
+        }
+    }
+}
+
 TEST_F(MeshContacts, NothingCatchesWhereTwoPiecesOfHillyGroundMeet) {
     const auto heightAt = [](float x, float z) { return 0.1f * (std::sin(0.9f * x + z) + std::cos(1.7f * z - x)); };
     const MeshData hills = gridMesh(16, 1, heightAt);
