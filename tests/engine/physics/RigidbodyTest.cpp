@@ -1638,6 +1638,25 @@ TEST_F(Bodies, AnInterpolatedBallThatFliesIsPutBackJustToItsStart) {
     EXPECT_EQ(ball.body->GetPosition(), start);
 }
 
+TEST_F(Bodies, AnInterpolatedWheelTurnsAsFastWhereAScriptKeepsItInItsPlane) {
+    for (const float seconds : {1 / 30.0f, 1 / 60.0f}) {
+        Thing wheel = Add("Wheel", {}, Motion::kDynamic);
+        wheel.body->SetInterpolate(true);
+        wheel.body->SetAngularDrag(0);
+        wheel.body->SetAngularVelocity({0, 0, 3});
+        engine.steps.afterUpdate = [&] {
+            const Quaternionf rotation = wheel.transform.GetRotation();
+            wheel.transform.SetRotation(AngleAxis(2 * std::atan2(rotation.z, rotation.w), Vector3f::kZAxis));
+        };
+        float turned = 0;
+        engine.steps.fixedStep = [&] { turned += 0.06f; };
+        engine.RunFrames(static_cast<int>(1 / seconds), seconds);
+        EXPECT_GT(std::abs(Dot(wheel.body->GetRotation(), AngleAxis(turned, Vector3f::kZAxis))), 0.9999f) << seconds;
+        engine.steps = {};
+        wheel.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, AnInterpolatedBodyThatGoesOnFromItsTransformInEachStepKeepsItsSpeed) {
     for (const float seconds : {1 / 60.0f, 1 / 144.0f}) {
         Thing ferry = Add("Ferry", {}, Motion::kKinematic);
