@@ -122,6 +122,24 @@ std::string ChooseLeast(const std::string& text) {
     return std::regex_replace(text, pattern, "$1$2$3");
 }
 
+/// Keeps the rule at the head of a style sheet. The renderer would pass over it behind the address of a web font with
+/// several weights, as the semicolon in there ends the import for it, and behind the mark that hides styles from the
+/// first browsers.
+std::string KeepFirstRule(const std::string& original) {
+    static const std::regex hiding(R"re((<style[^<>]{0,100}>\s{0,9})<!--)re", std::regex::icase | std::regex::optimize);
+    static const std::regex import(R"re(@import\s{1,4}(?:url\(\s{0,4}["']?|["'])[^"'()\s]{1,500})re",
+                                   std::regex::icase | std::regex::optimize);
+    const std::string text = std::regex_replace(original, hiding, "$1");
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(rest, text.end(), import), end; match != end; ++match) {
+        result.append(rest, (*match)[0].first);
+        for (const char c : match->str()) result += c == ';' ? "%3B" : std::string(1, c);
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
+}
+
 /// Lets the rules in a layer count as all others. The renderer would pass over them.
 std::string OpenLayers(const std::string& text) {
     static const std::regex pattern(R"re(@layer\b[^;{}]{0,100}(?=\{))re", std::regex::icase | std::regex::optimize);
@@ -396,7 +414,8 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
-    const std::string computed = ChooseLeast(MultiplyVariables(ChooseValues(original, FindVariables(original))));
+    const std::string computed =
+        ChooseLeast(MultiplyVariables(ChooseValues(KeepFirstRule(original), FindVariables(original))));
     const std::string measured = NameSides(MeasureInLetters(computed));
     const std::string spelledOut = SpellOutSizes(SpellOutClasses(OpenSelectors(OpenLayers(measured))));
     const std::string text = MarkEmbeddedPictures(TakeBackSeparators(QuoteContent(spelledOut)));

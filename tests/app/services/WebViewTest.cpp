@@ -355,6 +355,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>@layer base, more; @layer more { @media screen { p { color: red } } } b { color: blue "
          "}</style><p>a<b>b",
          "<p style='color: red'>a<b style='color: blue'>b"},
+        {"<style>@import url('css2?family=Inter:wght@400;700'); p { color: red }</style><p>a",
+         "<p style='color: red'>a"},
+        {"<style><!-- p { color: red } --></style><p>a", "<p style='color: red'>a"},
         {"<style>@media (prefers-color-scheme: dark) { body { background: black } }</style>a", "a"},
         {"<div style='position: sticky; top: 20px'>a</div>b", "<div>a</div>b"},
         {"<style>p { height: 9px; display:flex } b { display: inline-grid !important } "
