@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "audio/Reverb.h"
 #include "audio/effects/BuiltinEffects.h"
 #include "audio/effects/ChorusDSP.h"
 #include "audio/effects/DelayDSP.h"
@@ -118,6 +119,46 @@ TEST_F(EffectTest, TheReverbTailFallsSixtyDecibelsInItsDecayTimeAtTheRoomsLevel)
         EXPECT_NEAR(ToDecibels(GetRms(tail) * std::sqrt(tail.size()) / 0.5f), -6, 1.5f);
         EXPECT_NE(heard.left, heard.right);
     }
+}
+
+TEST_F(EffectTest, ARoomSoundsLikeTheReverbWithItsProperties) {
+    use(CHIME_DSP_TYPE::kSFXReverb, {{kDryLevel, -10000},
+                                     {kRoom, -300},
+                                     {kRoomHF, -700},
+                                     {kDecayTime, 2.5f},
+                                     {kDecayHFRatio, 0.7f},
+                                     {kReflections, -900},
+                                     {kReflectionsDelay, 0.1f},
+                                     {kReverb, -200},
+                                     {kReverbDelay, 0.03f},
+                                     {kDiffusion, 60},
+                                     {kDensity, 80},
+                                     {kHFReference, 3000},
+                                     {kRoomLF, -400},
+                                     {kLFReference, 400}});
+    play({0.5f});
+    const Signal expected = mix(20000);
+    effect.reset();
+
+    std::unique_ptr<Reverb> room;
+    system.createReverb(room);
+    room->set3DAttributes({}, 10, 20);
+    room->setProperties({.room = -300,
+                         .roomHF = -700,
+                         .decayTime = 2.5f,
+                         .decayHFRatio = 0.7f,
+                         .reflections = -900,
+                         .reflectionsDelay = 0.1f,
+                         .reverb = -200,
+                         .reverbDelay = 0.03f,
+                         .diffusion = 60,
+                         .density = 80,
+                         .roomLF = -400,
+                         .hfReference = 3000,
+                         .lfReference = 400});
+    play({0.5f}, kMode3D);
+    mix(1);  // The sound itself.
+    EXPECT_TRUE(std::ranges::equal(mix(19999), std::span(expected).subspan(1)));
 }
 
 TEST_F(EffectTest, TheReverbsFirstEchoesAndItsTailComeWhenTheyShould) {

@@ -652,6 +652,12 @@ TEST_F(AudioSourceTest, StoredSettingsComeBackRepaired) {
     ReadObjectFromVector(source, bytes);
     source.AwakeAfterLoad(AwakeMode::kDefault);
     EXPECT_EQ(Listen().back(), 0.125f) << "as when an animation moves the volume";
+    source.SetMute(true);
+    WriteObjectToVector(source, bytes);
+    source.SetMute(false);
+    ReadObjectFromVector(source, bytes);
+    source.AwakeAfterLoad(AwakeMode::kDefault);
+    EXPECT_EQ(Listen().back(), 0) << "as when one silences it";
 }
 
 TEST_F(AudioTest, TheLaterOfTwoPlaysInAFrameDecidesTheDelay) {
