@@ -38,6 +38,7 @@ public class ApplicationTests : ScriptTest
         PlayerPrefs.SetInt("stored", 7);
         Check.Equal("7", PlayerPrefs.GetString("stored", null));
         PlayerPrefs.DeleteKey("stored");
+        Check.False(PlayerPrefs.HasKey("stored"));
     }
 
     public void AQueueInASavedGameCanBeReadAgain()

@@ -46,6 +46,7 @@ public class LevelTests : ScriptTest
     {
         StartCoroutine(CollectEveryFrame());
         AsyncOperation load = Application.LoadLevelAdditiveAsync("Ring");
+        Check.True(Application.isLoadingLevel);
         yield return load;
         yield return load;
 
@@ -174,6 +175,7 @@ public class LevelTests : ScriptTest
     public void UnknownLevelsAreRefused()
     {
         Check.True(Application.CanStreamedLevelBeLoaded(3) && !Application.CanStreamedLevelBeLoaded(4));
+        Check.True(Application.CanStreamedLevelBeLoaded("Ring") && !Application.CanStreamedLevelBeLoaded("Nowhere"));
         ExpectLog("Level 'Nowhere' (-1) couldn't be loaded");
         Check.True(Application.LoadLevelAsync("Nowhere") == null);
     }

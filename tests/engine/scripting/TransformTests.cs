@@ -73,6 +73,7 @@ public class TransformTests : ScriptTest
         Transform child = MakeChild();
         child.LookAt(Probe);
         Check.Near((Probe - child.position).normalized, child.forward);
+        Check.Near(0, child.right.y, Tolerance);
         child.LookAt(transform, Probe);
         Check.Near(0, Vector3.Dot(Probe, child.right), Tolerance);
         child.right = Probe;

@@ -146,7 +146,7 @@ TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
     content.Write("shaders/a.shader",
                   "\xEF\xBB\xBF"
                   R"(Shader "Screen" { Properties { _MainTex ("Feed", 2D) = "white" {}
-        _Wind ("Wind", Vector) = (0, 0, 0, 0) }
+        _Wind ("Wind", Vector) = (0, 0, 0, 0)  _Cutoff ("Cutoff", Float) = 0.5 }
         SubShader { UsePass "Picture/SHOW" } })");
     content.Write("shaders/b.shader", R"(Shader "Picture" { Properties { _MainTex ("Picture", 2D) = "white" {} }
         SubShader { Pass { Name "Show" SetTexture [_MainTex] {} } } })");
@@ -154,6 +154,7 @@ TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
 
     Material& monitor = LoadResource<Material>("Monitor");
     EXPECT_EQ(monitor.GetColor(FastPropertyName("_Wind")).g, 40);
+    EXPECT_EQ(*monitor.GetProperties().GetFloat(FastPropertyName("_Cutoff")), 0.5f);
     const Texture* feed = monitor.GetTexture(FastPropertyName("_MainTex"));
     ASSERT_TRUE(feed);
     EXPECT_EQ(std::pair(feed->GetClassID(), feed->GetDataWidth()), std::pair(ClassID::kRenderTexture, 64));
