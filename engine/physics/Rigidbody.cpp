@@ -636,9 +636,8 @@ void Rigidbody::BringLoadBack(const Transform& carrier, const Vector3f& back, fl
 }
 
 void Rigidbody::QueueInterpolation() {
-    const bool moved = m_PreviousPose != GetActorPose();
-    // A body that has stopped needs one last write, to bring it to where it really is.
-    if (!std::exchange(m_IsBetweenSteps, moved) && !moved) return;
+    m_IsBetweenSteps = m_PreviousPose != GetActorPose();
+    if (!m_IsBetweenSteps) return;
     m_PartsToWrite = kWholePose;
     GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }

@@ -242,9 +242,6 @@ void Collider::SetIgnored(Collider& other, bool ignore) {
         std::erase(other.m_Ignored, this);
     }
     ApplyIgnored(other, ignore);
-    for (Rigidbody* body : {m_Body, other.m_Body}) {
-        if (body) body->WakeUp();
-    }
 }
 
 void Collider::ApplyIgnored(const Collider& other, bool ignore) const {

@@ -81,6 +81,23 @@ TEST_F(Bodies, WakeWhenSomethingStaticComesOrGrowsIntoThem) {
     }
 }
 
+TEST_F(Bodies, WakeWhenAGhostThatStandsInThemTurnsSolid) {
+    AddGround();
+    const Thing ball = Add("Ball", {0, kRestHeight, 0}, Motion::kDynamic);
+    const Thing ghost = AddTrigger("Ghost", {-0.7f, 0.5f, 0});
+    const Thing friendly = Add("Friend", {-0.6f, 0.5f, 0}, Motion::kKinematic);
+    GetPhysicsManager().IgnoreCollision(friendly.collider, ball.collider, true);
+    Step(100);
+    ASSERT_TRUE(ball.body->IsSleeping());
+    ghost.collider.SetTrigger(false);
+    Step(100);
+    ASSERT_TRUE(ball.body->IsSleeping());
+    EXPECT_NEAR(ball.transform.GetPosition().x, 0.25f, 0.1f);
+    GetPhysicsManager().IgnoreCollision(friendly.collider, ball.collider, false);
+    Step(50);
+    EXPECT_NEAR(ball.transform.GetPosition().x, 0.35f, 0.1f);
+}
+
 TEST_F(Bodies, FollowNewSettingsFromTheirSleepOn) {
     const Thing balloon = Add("Balloon", {0, 99, 0}, Motion::kDynamic);
     balloon.body->SetUseGravity(false);
@@ -92,6 +109,14 @@ TEST_F(Bodies, FollowNewSettingsFromTheirSleepOn) {
         Step(150);
         EXPECT_NEAR(balloon.body->GetVelocity().y, -9.81f / drag, 0.1f);
     }
+
+    const Thing ground = AddGround();
+    const Thing crate = Add<BoxCollider>("Crate", {5, kRestHeight, 0}, Motion::kDynamic);
+    Step(100);
+    ASSERT_TRUE(crate.body->IsSleeping());
+    GetPhysicsManager().IgnoreCollision(ground.collider, crate.collider, true);
+    Step(50);
+    EXPECT_LT(crate.transform.GetPosition().y, -2);
 }
 
 TEST_F(Bodies, GoOnAsTheyWereToldWhileTheyHadNoSize) {
@@ -1539,7 +1564,8 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
         engine.RunFrames(1, 0.007);
         EXPECT_NEAR(puck.transform.GetPosition().x - before, 0.007f, 1e-5f);
     }
-    puck.body->SetVelocity({});
+    // It falls asleep while it still creeps.
+    puck.body->SetVelocity({0.1f, 0, 0});
     Step(40);
     EXPECT_EQ(puck.transform.GetPosition(), puck.body->GetPosition());
 }
@@ -1638,20 +1664,23 @@ TEST_F(Bodies, AnInterpolatedBallThatFliesIsPutBackJustToItsStart) {
     EXPECT_EQ(ball.body->GetPosition(), start);
 }
 
-TEST_F(Bodies, AnInterpolatedWheelTurnsAsFastWhereAScriptKeepsItInItsPlane) {
+TEST_F(Bodies, AnInterpolatedWheelTurnsAsFastAndEvenlyWhereAScriptKeepsItInItsPlane) {
     for (const float seconds : {1 / 30.0f, 1 / 60.0f}) {
         Thing wheel = Add("Wheel", {}, Motion::kDynamic);
         wheel.body->SetInterpolate(true);
         wheel.body->SetAngularDrag(0);
         wheel.body->SetAngularVelocity({0, 0, 3});
+        engine.RunFrames(2, seconds);
+        float angle = 0;
         engine.steps.afterUpdate = [&] {
             const Quaternionf rotation = wheel.transform.GetRotation();
-            wheel.transform.SetRotation(AngleAxis(2 * std::atan2(rotation.z, rotation.w), Vector3f::kZAxis));
+            const float before = std::exchange(angle, 2 * std::atan2(rotation.z, rotation.w));
+            if (before != 0) {
+                EXPECT_NEAR(angle - before, 3 * seconds, 1e-3f) << seconds;
+            }
+            wheel.transform.SetRotation(AngleAxis(angle, Vector3f::kZAxis));
         };
-        float turned = 0;
-        engine.steps.fixedStep = [&] { turned += 0.06f; };
-        engine.RunFrames(static_cast<int>(1 / seconds), seconds);
-        EXPECT_GT(std::abs(Dot(wheel.body->GetRotation(), AngleAxis(turned, Vector3f::kZAxis))), 0.9999f) << seconds;
+        engine.RunFrames(static_cast<int>(0.8f / seconds), seconds);
         engine.steps = {};
         wheel.gameObject.DeactivateComponents();
     }
