@@ -301,6 +301,7 @@ TEST_F(TrackerTest, AListenerCanSeekMixAndChangeThePace) {
     expectSilenceUntilTheNextRow();
     EXPECT_EQ(channel.setPosition(3, kTimeOrder), kInvalidParameter);
     EXPECT_EQ(channel.setPosition(1, kTimeRow), kUnsupportedFormat);
+    mix(kRow);  // It is decoded ahead, now into the middle of a pattern.
     ASSERT_EQ(channel.setPosition(2, kTimeOrder), kOk);
     EXPECT_EQ(hear(4 * kRow + kRow / 2), 32);
     for (const auto& [unit, expected] : {std::pair{kTimeOrder, 2u}, {kTimeRow, 1u}, {kTimePattern, 1u}}) {

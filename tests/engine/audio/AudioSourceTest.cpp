@@ -358,9 +358,9 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
 
 TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
     const auto getVelocity = [] { return GetAudioManager().GetSystem().get3DListenerAttributes().velocity.x; };
-    for (int frame = 0; frame < 40; ++frame) {
-        // Cuts to another place are no motion, whichever way they go.
-        const float cut = std::array{100.0f, 200.0f, 194.0f, 0.0f}[frame / 10];
+    for (int frame = 0; frame < 50; ++frame) {
+        // Cuts to another place are no motion, whichever way they go, and neither is a nudge.
+        const float cut = std::array{100.0f, 200.0f, 194.0f, 0.0f, 0.4f}[frame / 10];
         listener.FindComponent<Transform>()->SetPosition({cut + frame, 0, 0});
         engine.RunFrames(1, 1.0 / 30);
         EXPECT_NEAR(getVelocity(), frame < 2 ? 0 : 30, 1e-3f) << frame;
