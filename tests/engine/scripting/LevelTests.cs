@@ -117,6 +117,7 @@ public class LevelTests : ScriptTest
         var pairs = (GameObject)Resources.Load("pairs");
         yield return Resources.UnloadUnusedAssets();
         Link[] links = pairs.GetComponents<Link>();
+        Check.True(Resources.Load("pairs", typeof(Link)) == links[0]);
         for (int i = 0; i < Link.Count; i += 2)
             Check.True(links[i].next != null && links[i].next == links[i + 1], "pair " + i);
     }

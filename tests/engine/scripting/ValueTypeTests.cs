@@ -63,6 +63,7 @@ public class ValueTypeTests : ScriptTest
     {
         Check.Equal(new Color32(127, 255, 254, 0), (Color32)new Color(0.5f, 1f, 0.999f, -3f));
         Check.Equal(new Color32(255, 0, 0, 255), (Color32)new Color(2f, float.NaN, 0f));
+        Check.Equal(new Color32(255, 255, 255, 127), (Color32)(Color.white - new Color(0f, 0f, 0f, 0.5f)));
     }
 
     public void MovingOneEdgeOfARectKeepsTheOpposite() =>
