@@ -8,6 +8,7 @@
 #include "base/text/Strings.h"
 #include "platform/overlay/SystemFont.h"
 #include "platform/services/web/URL.h"
+#include "platform/services/webview/PageRoot.h"
 #include "platform/services/webview/PageStyles.h"
 
 namespace vexil {
@@ -83,6 +84,7 @@ public:
 
 litehtml::element::ptr PagePainter::create_element(Text tag, const litehtml::string_map&,
                                                    const litehtml::document::ptr& document) {
+    if (std::string_view(tag) == "html") return std::make_shared<PageRoot>(document);
     return std::string_view(tag) == "table" ? std::make_shared<Table>(document) : nullptr;
 }
 

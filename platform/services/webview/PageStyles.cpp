@@ -448,8 +448,13 @@ std::string SimplifyStyles(const std::string& original) {
 }
 
 std::string ResolveStyleColor(const std::string& original) {
-    const std::string value = ToLowerString(original);
+    std::string value = ToLowerString(original);
     if (value.starts_with("rgb")) return value;
+    static const std::regex sum(R"re(calc\(\s{0,4}(-?[\d.]{1,9})%\s{0,4}\+\s{0,4}(-?[\d.]{1,9})%\s{0,4}\))re");
+    if (std::smatch parts; std::regex_search(value, parts, sum)) {
+        const float total = std::strtof(parts.str(1).c_str(), nullptr) + std::strtof(parts.str(2).c_str(), nullptr);
+        value = parts.prefix().str() + Format("%g%%", total) + parts.suffix().str();
+    }
     float hue, saturation, lightness, alpha = 1;
     if (std::sscanf(value.c_str(), "hsl%*[a(]%f%*[^0-9]%f%*[^0-9]%f%*[^0-9.]%f", &hue, &saturation, &lightness,
                     &alpha) >= 3) {

@@ -27,6 +27,7 @@ inline constexpr const char* kFlexibleMark = "flex-flow: wrap; ";
 /// - It ends a background at the semicolon in the address of a picture that the page itself holds.
 /// - It knows no value to take where a variable is missing, nor any that is clamped.
 /// - It takes a flexible box or a grid for a piece of a line, and draws it over its neighbours.
+/// - It ends an import at the semicolon in the address of a web font, and passes over the rule behind it.
 /// - It adds no texts before and after elements that are in single quotes, and takes none back.
 /// - It passes over the rules for `:is()` and `:where()`, and over lengths that are products.
 /// - It takes a condition such as `(width >= 48rem)` for met.

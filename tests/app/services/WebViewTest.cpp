@@ -276,6 +276,12 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p style='margin: 0'>a"},
         {"<style>:root { --space: .25rem } p { padding: calc(var(--space) * 4); background: red }</style><p>a",
          "<p style='padding: 16px; background: red'>a"},
+        {"<style>html { background: var(--paper) } .button { --ink: lime; color: var(--ink) } "
+         ".new { --ink: var(--brand) } :root { --paper: blue; --brand: red }</style><b class='button new'>a",
+         "<style>html { background: blue }</style><b style='color: red'>a"},
+        {"<style>p { --ink: var(--paper); --paper: var(--ink); color: hsl(0, 100%, calc(40% + var(--more))) }</style>"
+         "<p style='--more: 10%; background: var(--paper)'>a",
+         "<p style='color: red'>a"},
         {"<style>:where(p, b) { color: red } b:is(.new) { color: blue }</style><p>a<b class=new>b",
          "<p style='color: red'>a<b style='color: blue'>b"},
         {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
