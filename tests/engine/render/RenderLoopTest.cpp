@@ -185,7 +185,8 @@ TEST_F(RenderLoopTest, TheGlowOfACrateAmongOthersHasNoSpecks) {
     Material& paint = CreatePlainMaterial({1, 0, 0, 1});
     std::vector<MeshRenderer*> crates;
     for (int i = 0; i < 6; ++i) {
-        const Vector3f position = {1.2f * static_cast<float>(i % 3 - 1), i < 3 ? 0.7f : -0.7f, 4};
+        // The first is drawn first, as it is nearest, and the second one in the midst of the others.
+        const Vector3f position = {1.2f * static_cast<float>((i + 1) % 3 - 1), i < 3 ? 0.7f : -0.7f, 4};
         crates.push_back(&AddMeshRenderer(engine, CreateCubeMesh(), paint, position, {0.6f, 0.6f, 0.6f}));
         const float angle = 31 * static_cast<float>(i + 1);
         crates.back()->FindComponent<Transform>()->SetLocalEulerAngles({angle, 2 * angle, 0});
@@ -198,7 +199,7 @@ TEST_F(RenderLoopTest, TheGlowOfACrateAmongOthersHasNoSpecks) {
         engine.RunFrames();
         return std::ranges::count(ReadTarget(), ColorRGBA32{255, 255, 0, 255});
     };
-    EXPECT_EQ(countGlowing(glow, 1), countGlowing(glowThroughAll, 1)) << "one of many in the same paint";
+    EXPECT_EQ(countGlowing(glow, 2), countGlowing(glowThroughAll, 2)) << "two of many in the same paint";
     for (MeshRenderer* crate : crates) crate->SetMaterial(&CreatePlainMaterial({1, 0, 0, 1}), 0);
     EXPECT_EQ(countGlowing(glow, 6), countGlowing(glowThroughAll, 6)) << "all, each in a paint of its own";
 }
