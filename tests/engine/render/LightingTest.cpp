@@ -45,6 +45,9 @@ TEST_F(Lighting, ALightOfOneObjectGoesOutForTheNext) {
     AddLight(engine, {.type = LightType::kDirectional, .cullingMask = {1u << 5}});
     AddQuad(matte, {-1, 0, 5}).GetGameObject()->SetLayer(5);
     EXPECT_EQ(RenderCentre(), kBlack);
+
+    AddLight(engine, {.type = LightType::kDirectional, .color = {0, 0, 1, 1}, .cullingMask = {1}});
+    EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{0, 0, 1, 1})) << "each has one of its own";
 }
 
 TEST_F(Lighting, ALightStaysInItsPlaceFromOneObjectToTheNext) {

@@ -93,6 +93,8 @@ public class ControlTests : GUITest
         {
             cramped = GUI.HorizontalSlider(new Rect(300, 0, 10, 20), cramped, 0, 100, track, thumb);
             value = GUI.HorizontalSlider(new Rect(0, 0, 110, 20), value, 0, 100, track, thumb);
+            if (GUI.changed)
+                Note(Mathf.Round(value));
             reversed = GUI.VerticalSlider(new Rect(200, 0, 20, 110), reversed, 100, 0, track, thumb);
         });
         yield return Press(55, 10);
@@ -101,6 +103,7 @@ public class ControlTests : GUITest
         Check.Near(60, value);
         yield return Move(400, 10);
         Check.Near(100, value);
+        CheckNotes("50 60 100");
         yield return Release();
         yield return Tap(210, 35);
         Check.Near(70, reversed);
@@ -227,15 +230,19 @@ public class ControlTests : GUITest
     public IEnumerator AScrollViewClipsToWhatItsBarsLeaveAndFollowsTheWheel()
     {
         Vector2 scroll = Vector2.zero;
+        var view = new Rect(-20, 30, 300, 95);
         yield return Draw(() =>
         {
             GUI.backgroundColor = Color.transparent;
-            scroll = GUI.BeginScrollView(Area, scroll, new Rect(-20, 30, 95, 300));
+            scroll = GUI.BeginScrollView(Area, scroll, view);
             GUI.DrawTexture(new Rect(-500, -500, 1000, 1000), Wide);
             if (GUI.Button(new Rect(-20, 90, 50, 10), "") || GUI.Button(new Rect(-20, 30, 50, 55), ""))
                 Note(Event.current.mousePosition);
             GUI.EndScrollView();
         });
+        CheckCovered(100, 100, 85, 85);
+        // The other bar, too, may take the room that the view needed.
+        yield return Show(() => view = new Rect(-20, 30, 95, 300));
         CheckCovered(100, 100, 85, 85);
 
         yield return Tap(160, 150);

@@ -52,7 +52,7 @@ public class DispatchTests : GUITest
         WindowFunction note = id =>
         {
             if (IsRepaint)
-                Note($"{GUI.enabled} {GUI.contentColor.g} {GUI.skin == skin}");
+                Note($"{GUI.enabled} {GUI.contentColor.g} {GUI.skin == skin} {GUI.matrix.m00}");
         };
         yield return Draw(() =>
         {
@@ -60,9 +60,10 @@ public class DispatchTests : GUITest
             GUI.enabled = false;
             GUI.contentColor = Color.red;
             GUI.skin = skin;
+            GUIUtility.ScaleAroundPivot(new Vector2(2, 2), Vector2.zero);
             GUI.Window(1, new Rect(50, 0, 50, 50), note, "");
         });
-        CheckNotes("False 0 True True 1 False");
+        CheckNotes("False 0 True 2 True 1 False 1");
         yield return Press(10, 10);
         yield return Frame();
         Check.True(GUIUtility.mouseUsed);
