@@ -548,24 +548,21 @@ bool Rigidbody::NotePut(const Vector3f& way, const Vector3f& wayInAll) {
            m_Actor->notePut(ToPhysics(way), ToPhysics(wayInAll), seconds);
 }
 
-// He also turns on with the ferry, but does not go on to fall over where a script keeps him upright. Where it only
-// keeps him in a plane, as in a 2D game, he does.
+// He also turns on with the ferry, but does not go on to fall over where a script keeps him upright.
 void Rigidbody::TakeRotation(const Quaternionf& shown) {
     constexpr float kRounding = 1e-6f;
     const Quaternionf rotation = m_TransformPose.rotation;
     const Quaternionf putBefore = std::exchange(m_PoseTaken.rotation, rotation);
     if (putBefore == rotation || !m_IsBetweenSteps || m_IsKinematic) return PlaceRotation(rotation);
     const Vector3f up = m_UseGravity ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
-    const auto getAxis = [](const Quaternionf& turn) { return Vector3f(turn.x, turn.y, turn.z); };
-    const Vector3f putAxis = getAxis(rotation * Inverse(putBefore));
-    const Vector3f tilt = putAxis - up * Dot(putAxis, up);
+    const auto getLevel = [&up](const Quaternionf& turn) { return up * Dot(Vector3f(turn.x, turn.y, turn.z), up); };
+    const Quaternionf put = rotation * Inverse(putBefore);
+    const bool staysUpright = Magnitude(Vector3f(put.x, put.y, put.z) - getLevel(put)) < kRounding;
     const auto turnOn = [&](const Quaternionf& other) {
         const Quaternionf turn = other * Inverse(shown);
-        if (up == Vector3f::kZero) return turn * rotation;
-        const Vector3f axis = getAxis(turn);
-        const Vector3f kept =
-            up * Dot(axis, up) + tilt * (Dot(axis, tilt) / (SqrMagnitude(tilt) + kRounding * kRounding));
-        return NormalizeQuaternionSafe({kept.x, kept.y, kept.z, turn.w}) * rotation;
+        if (!staysUpright) return turn * rotation;
+        const Vector3f level = getLevel(turn);
+        return NormalizeQuaternionSafe({level.x, level.y, level.z, turn.w}) * rotation;
     };
     const Quaternionf previous = turnOn(m_PreviousPose.rotation);
     PlaceRotation(turnOn(GetActorPose().rotation));
