@@ -68,10 +68,10 @@ std::string PageRoot::Resolve(std::string value, const Variables& variables, con
         const char* part = own != variables.end() ? own->second.c_str()
                            : parent               ? parent->get_style_property(match.str(1).c_str(), true)
                                                   : nullptr;
-        if (!part || i == kMostParts || value.size() > kLongestValue) return "none";
-        value = match.prefix().str() + part + match.suffix().str();
+        if (i == kMostParts || value.size() > kLongestValue) return "none";
+        value = match.prefix().str() + (part ? part : "") + match.suffix().str();
     }
-    return value;
+    return value.find_first_not_of(' ') == std::string::npos ? "none" : value;
 }
 
 }  // namespace vexil

@@ -21,7 +21,7 @@ private:
 
     static void AddVariables(const std::string& styles, Variables& variables);
     static void SetVariables(html_tag& element, const std::vector<Rule>& rules);
-    /// Puts in the variables that the value is made of. None may be missing or made of itself.
+    /// Puts in the variables that the value is made of. None may be made of itself.
     static std::string Resolve(std::string value, const Variables& variables, const html_tag& element);
 };
 

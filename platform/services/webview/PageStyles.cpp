@@ -51,6 +51,20 @@ ColorRGBAf FromHSL(float hue, float saturation, float lightness, float alpha) {
     return {channel(0), channel(8), channel(4), alpha};
 }
 
+/// From the perceived lightness and colourfulness, from 0 to 1 and to about 0.4, and the hue in degrees.
+ColorRGBAf FromOKLCH(float lightness, float chroma, float hue, float alpha) {
+    const float a = chroma * std::cos(Deg2Rad(hue)), b = chroma * std::sin(Deg2Rad(hue));
+    const float l = std::pow(lightness + 0.3963378f * a + 0.2158038f * b, 3.0f);
+    const float m = std::pow(lightness - 0.1055613f * a - 0.0638542f * b, 3.0f);
+    const float s = std::pow(lightness - 0.0894842f * a - 1.2914855f * b, 3.0f);
+    const auto encode = [](float light) {
+        return light < 0.0031308f ? std::max(12.92f * light, 0.0f) : 1.055f * std::pow(light, 1 / 2.4f) - 0.055f;
+    };
+    return {encode(4.0767417f * l - 3.3077116f * m + 0.2309699f * s),
+            encode(-1.2684380f * l + 2.6097574f * m - 0.3413194f * s),
+            encode(-0.0041961f * l - 0.7034186f * m + 1.7076147f * s), alpha};
+}
+
 using Names = std::set<std::string_view>;
 
 bool IsPartOfName(char c) {
@@ -65,14 +79,16 @@ std::string_view SkipBlanks(std::string_view text) {
     return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
 }
 
-/// The variables that a style sheet sets anywhere. The end of a class, as in `.button--wide:hover`, is none.
+/// The variables that a style sheet sets anywhere. The end of a class, as in `.button--wide:hover`, is none, and
+/// neither is one that only gets its initial value, which is nothing.
 Names FindVariables(std::string_view text) {
     Names names;
     for (size_t at = 0; (at = text.find("--", at)) != std::string_view::npos;) {
         const bool isWhole = at == 0 || !IsPartOfName(text[at - 1]);
         const std::string_view name = ReadVariableName(text.substr(at));
         at += name.size();
-        if (isWhole && SkipBlanks(text.substr(at)).starts_with(':')) names.insert(name);
+        const std::string_view rest = SkipBlanks(text.substr(at));
+        if (isWhole && rest.starts_with(':') && !SkipBlanks(rest.substr(1)).starts_with("initial")) names.insert(name);
     }
     return names;
 }
@@ -400,7 +416,7 @@ std::string SimplifyStyles(const std::string& original) {
     // tints a photograph, which may not show, or hides the colour below it; text in the colour around it; text cut out
     // of its background; what stays in view; or a flexible box. The counts bound the search, which is recursive.
     static const std::regex pattern(
-        R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
+        R"re(((?:rgba?|hsla?|oklch)\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
         R"re(|((?:(?:color|background|--[a-z][\w-]{0,40})\s{0,4}:)re"
         R"re(|border(?:-\w{3,6})?\s{0,4}:(?:\s{0,4}[\w.]{1,9}){0,2})\s{0,4}))re"
         R"re(#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
@@ -460,12 +476,19 @@ std::string ResolveStyleColor(const std::string& original) {
                     &alpha) >= 3) {
         return WriteColor(FromHSL(hue, saturation, lightness, alpha).ToColorRGBA32());
     }
+    float chroma;
+    char unit;
+    if (std::sscanf(value.c_str(), "oklch(%f%c%f%f%*[^0-9.]%f", &lightness, &unit, &chroma, &hue, &alpha) >= 4) {
+        if (unit == '%') lightness /= 100;
+        return WriteColor(FromOKLCH(lightness, chroma, hue, alpha).ToColorRGBA32());
+    }
     // Text that suits a gradient can be read on any of its colours.
     static const std::regex gradientColor(
-        R"re(gradient\([^]{0,80}?(#\w{3,8}|(?:rgb|hsl)a?\([^()]{0,40}\)|[a-z]{3,20}(?=[ \d.%]{0,9}\))))re");
+        R"re(gradient\([^]{0,80}?(#\w{3,8}|(?:rgba?|hsla?|oklch)\([^()]{0,40}\)|[a-z]{3,20}(?=[ \d.%]{0,9}\))))re");
     std::smatch match;
     if (!std::regex_search(value, match, gradientColor)) return WriteColor(kUnknownColor);
     std::string color = match.str(1);
+    if (color.starts_with("oklch")) color = ResolveStyleColor(color);
     const bool hasOpacity = color[0] == '#' && (color.size() == 5 || color.size() == 9);
     if (hasOpacity && color.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string::npos)
         color = WriteColor(ReadHex(color.substr(1)));

@@ -354,6 +354,12 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<p>His background: red, blue / 2", "<p>His background&#58; red, blue / 2"},
         {"<p style='background: linear-gradient(red, blue); background-clip: text; color: transparent'>a", "<p>a"},
         {"<p style='background: hsl(120 100% 25% / 20%)'>a", "<p style='background: rgba(0, 128, 0, 0.2)'>a"},
+        {"<p style='background: oklch(63.7% 0.237 25.331); color: oklch(0.546 .245 262.881 / 1)'>a",
+         "<p style='background: #fb2c36; color: #155dfc'>a"},
+        {"<style>p { --stops: var(--via, var(--way), var(--from) var(--gap)); --way: to right in oklab; "
+         "background-image: linear-gradient(var(--stops)) } .new { --from: oklch(63.7% 0.237 25.331) } "
+         "b { --via: initial }</style><p class=new>a",
+         "<p style='background: #fb2c36'>a"},
         {"<p style='background: unset; color: initial; border: 1px solid currentColor'>a",
          "<p style='border: 1px solid black'>a"},
         {"<style>p { color: rgb(255 0 0 / 1); background: #ffff0033 }</style><p>#1234",
