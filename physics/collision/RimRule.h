@@ -26,9 +26,11 @@ public:
     /// Whether solids that have no more than their rims in each other, `bearing` deep across `direction`, come to rest
     /// there all the same.
     constexpr bool isSettling(const PhVec3& direction, float bearing) const {
-        constexpr float kMaxSlopeCosineSquared = 0.75f;
-        return square(dot(direction, settling)) > kMaxSlopeCosineSquared && bearing > leastBearing;
+        return isUpright(direction) && bearing > leastBearing;
     }
+
+    /// Whether a solid that comes to rest may lie on a face with that normal.
+    constexpr bool isGround(const PhVec3& normal) const { return isUpright(normal) && dot(normal, settling) < 0; }
 
     /// Whether the face by which the solids touched in the last step carries still, however near its rim they are.
     /// One that they only touch may be a wall that they stand beside.
@@ -53,6 +55,11 @@ public:
     }
 
 private:
+    constexpr bool isUpright(const PhVec3& direction) const {
+        constexpr float kMaxSlopeCosineSquared = 0.75f;
+        return square(dot(direction, settling)) > kMaxSlopeCosineSquared;
+    }
+
     float skinDepth;
     float rimDepth;
     float leastBearing;

@@ -46,6 +46,8 @@ public:
           motion(context.motion.value_or(LowMotion())),
           contacts(callback, convexPose),
           thread(context.threadCache),
+          front(toMesh.inverseTransform(context.pairCache.passages[0].front)),
+          eye(convex.center),
           memory(context.pairCache.getFeatures<LowConvexMeshCacheBlock>()) {}
 
     bool collide();
@@ -55,6 +57,7 @@ private:
     CutTriangle place(uint32_t index, PhTriangle triangle) const;
     void findCutTriangles();
     void findSharpEdges(const CutTriangle& triangle);
+    void findEye();
     bool isFarSide(const CutTriangle& triangle) const;
     void dropFarSides();
     void dropBackFaces();
@@ -83,6 +86,8 @@ private:
     const LowMotion motion;
     ContactWriter contacts;
     LowContactCache& thread;
+    const PhVec3 front;  ///< Where the centre was a little while ago, and had not sunk into the mesh.
+    PhVec3 eye;          ///< The centre, or if that has sunk a little, the surface right above it.
     LowConvexMeshCacheBlock& memory;
     LowConvexMeshCacheBlock lastStep;
 
@@ -157,6 +162,20 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
     }
 }
 
+/// The centre of a small solid is hardly above its floor. A push brings it below that, where it would see the underside
+/// of a wall that stands there, or of the floor itself.
+void ConvexOnMesh::findEye() {
+    PhRay way{front, solid.center - front};
+    const float length = way.dir.unitize();
+    for (const CutTriangle& triangle : thread.mesh.cutTriangles) {
+        const float height = triangle.plane.distance(eye);
+        if (height > 0) continue;
+        const auto hit = PhIntersectRayWithTriangle(way, triangle.shape, TriangleSides::kFrontOnly, closeness);
+        if (hit && hit->distance >= 0 && hit->distance <= length)
+            eye += triangle.plane.normal * (kRimMargin * closeness - height);
+    }
+}
+
 /// Whether the solid's centre sees what the triangle would push, if that has another side, only through the front of
 /// others, which need not cut the solid. Over the hump of a slide it is behind the plane of the next stretch, and so in
 /// front of that one's underside. So is what tips over the edge of a table, whose underside would hold down the end
@@ -168,7 +187,7 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     const auto mayHide = [&](const Facing& other) {
         return other.height > 0 && dot(other.normal, normal) < kHidingCosine;
     };
-    if (triangle.plane.distance(solid.center) <= 0 || std::ranges::none_of(facings, mayHide) ||
+    if (triangle.plane.distance(eye) <= 0 || std::ranges::none_of(facings, mayHide) ||
         std::ranges::none_of(facings, isOtherSide))
         return false;
 
@@ -188,7 +207,7 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     if (feet.empty()) return false;
     const PhVec3 middle = sum / static_cast<float>(feet.size());
     return std::ranges::all_of(feet, [&](const PhVec3& foot) {
-        PhRay sight{solid.center, foot + kInset * (middle - foot) - solid.center};
+        PhRay sight{eye, foot + kInset * (middle - foot) - eye};
         const float distance = sight.dir.unitize();
         return std::ranges::any_of(thread.mesh.nearby, [&](const PhTriangle& other) {
             const auto hit = PhIntersectRayWithTriangle(sight, other, TriangleSides::kFrontOnly);
@@ -209,10 +228,11 @@ void ConvexOnMesh::dropFarSides() {
 /// Keeps the triangles that have the solid's centre in front, and those that it has only just sunk through.
 void ConvexOnMesh::dropBackFaces() {
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
-    const auto heightOver = [&](const CutTriangle& triangle) { return triangle.plane.distance(solid.center); };
+    const auto heightOver = [&](const CutTriangle& triangle) { return triangle.plane.distance(eye); };
     const auto mayHaveSunk = [&](float height) { return height <= 0 && height > -sinkAllowance; };
     if (std::ranges::any_of(
             triangles, [](float height) { return height <= 0; }, heightOver)) {
+        findEye();
         findFacings();
         dropFarSides();
     }
@@ -236,7 +256,7 @@ void ConvexOnMesh::findFacings() {
     for (const CutTriangle& triangle : thread.mesh.cutTriangles) {
         const PhVec3& normal = triangle.plane.normal;
         const auto rounded = [&](int axis) { return static_cast<int>(std::lround(kSteps * normal[axis])); };
-        facings.push_back({{rounded(0), rounded(1), rounded(2)}, triangle.plane.distance(solid.center), normal});
+        facings.push_back({{rounded(0), rounded(1), rounded(2)}, triangle.plane.distance(eye), normal});
     }
     std::ranges::sort(facings, [](const Facing& a, const Facing& b) {
         return std::tie(a.direction, b.height) < std::tie(b.direction, a.height);
@@ -329,8 +349,8 @@ const CutTriangle* ConvexOnMesh::findFloorOnLevelOf(Triangles part) const {
 /// Whether that is the shortest way out of a wall only because the solid is thin: the floor would throw it back up.
 bool ConvexOnMesh::leadsIntoFloor(const PartAxis& axis) const {
     if (axis.kind != PartAxis::Kind::kPolygon && axis.kind != PartAxis::Kind::kEdges) return false;
-    return std::ranges::any_of(thread.mesh.floors, [&](const CutTriangle* floor) {
-        return dot(floor->plane.normal, axis.direction) < kOppositeCosine;
+    return std::ranges::any_of(thread.mesh.cutTriangles, [&](const CutTriangle& floor) {
+        return rim.isGround(floor.plane.normal) && dot(floor.plane.normal, axis.direction) < kOppositeCosine;
     });
 }
 

@@ -639,9 +639,33 @@ TEST_F(MeshContacts, APanelThatFallsOffAWallComesToRestOnTheFloorBelow) {
             body.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, turn)));
             run(250);
             EXPECT_TRUE(body.isSleeping()) << beyond << " beside the middle, turned by " << turn;
+            EXPECT_GT(body.getShapes()[0]->getWorldBounds().min.x, 0.05f) << "It is stuck in the wall.";
             scene->releaseActor(body);
         }
     }
+}
+
+TEST_F(MeshContacts, SplintersComeToRestInARoomWhoseWallsAndFloorHaveTwoSides) {
+    MeshData room = boxMesh({3, 0.25f, 3}).transformed({.t = {0, -0.25f, 0}});
+    for (const float side : {-3.0f, 3.0f}) {
+        room.append(boxMesh({0.1f, 2, 3}).transformed({.t = {side, 2, 0}}));
+        room.append(boxMesh({3, 2, 0.1f}).transformed({.t = {0, 2, side}}));
+    }
+    startOn(withBothSides(room).triangleDesc());
+    RandomGeometry random;
+    std::vector<const PhActor*> splinters;
+    for (int i = 0; i < 100; ++i) {
+        MeshData splinter;
+        for (const float end : {0.0f, 0.7f}) {
+            for (int k = 0; k < 4; ++k)
+                splinter.vertices.emplace_back(random.between(-0.03f, 0.03f), end, random.between(-0.03f, 0.03f));
+        }
+        PhActor& body = addBody(random.vector(-2, 2) + PhVec3(0, 3, 0), PhConvexShapeDesc(makeHull(splinter)));
+        body.setGlobalOrientation(random.rotation());
+        splinters.push_back(&body);
+    }
+    run(600);
+    EXPECT_GT(std::ranges::count_if(splinters, &PhActor::isSleeping), 95);
 }
 
 TEST_F(MeshContacts, NothingCatchesWhereTwoPiecesOfHillyGroundMeet) {
