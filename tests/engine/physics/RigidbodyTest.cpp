@@ -1686,6 +1686,18 @@ TEST_F(Bodies, AnInterpolatedWheelTurnsAsFastAndEvenlyWhereAScriptKeepsItInItsPl
     }
 }
 
+TEST_F(Bodies, APlaneThatAScriptPitchesRollsAsFastInterpolatedOrNot) {
+    const Thing planes[] = {Add("Plain", {}, Motion::kDynamic), Add("Interpolated", {5, 0, 0}, Motion::kDynamic)};
+    planes[1].body->SetInterpolate(true);
+    for (const Thing& plane : planes) plane.body->SetAngularVelocity({0, 0, 1});
+    engine.steps.afterUpdate = [&] {
+        const Quaternionf pitch = AngleAxis(0.5f * GetTimeManager().GetDeltaTime(), Vector3f::kXAxis);
+        for (const Thing& plane : planes) plane.transform.SetRotation(pitch * plane.transform.GetRotation());
+    };
+    engine.RunFrames(90, 1 / 30.0);
+    EXPECT_GT(std::abs(Dot(planes[0].body->GetRotation(), planes[1].body->GetRotation())), 0.999f);
+}
+
 TEST_F(Bodies, AnInterpolatedBodyThatGoesOnFromItsTransformInEachStepKeepsItsSpeed) {
     for (const float seconds : {1 / 60.0f, 1 / 144.0f}) {
         Thing ferry = Add("Ferry", {}, Motion::kKinematic);
