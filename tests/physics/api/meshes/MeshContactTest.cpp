@@ -133,24 +133,27 @@ TEST_F(MeshContacts, NothingCatchesOnAModelOfBlocksOrOfSheetsWithTwoSides) {
 }
 
 TEST_F(MeshContacts, RocksSlideOnWhereWideAndNarrowBlocksOfAModelMeet) {
-    MeshData floor;
-    for (int row = 0; row < 10; ++row) {
-        const int count = row % 2 != 0 ? 7 : 2;
-        const PhVec3 size(0.5f, 0.5f, 3.0f / count);
-        for (int i = 0; i < count; ++i)
-            floor.append(boxMesh(size).transformed({PhMat33(), PhVec3(row, -0.5f, size.z * (2 * i + 1) - 3)}));
-    }
-    startOn(floor.triangleDesc());
-    scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhConvexShapeDesc rock(makeHull(icosahedron(0.3f)));
-    for (const float turn : {0.0f, 0.9f, 1.2f, 1.5f}) {
-        PhActor& body = addBody({0, 0.31f, 0.3f}, rock);
-        body.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, turn)));
-        run(40);
-        body.setLinearVelocity({5, 0, 0});
-        run(70);
-        EXPECT_NEAR(body.getLinearVelocity().x, 5, 0.05f) << turn;
-        scene->releaseActor(body);
+    for (const bool inTurns : {true, false}) {
+        MeshData floor;
+        for (int row = 0; row < 10; ++row) {
+            const int count = inTurns ? (row % 2 != 0 ? 7 : 2) : (row > 2 ? 10 : 2);
+            const PhVec3 size(0.5f, 0.5f, 3.0f / count);
+            for (int i = 0; i < count; ++i)
+                floor.append(boxMesh(size).transformed({PhMat33(), PhVec3(row, -0.5f, size.z * (2 * i + 1) - 3)}));
+        }
+        startOn(floor.triangleDesc());
+        scene->getMaterialFromIndex(0)->loadFromDesc({});
+        for (int i = 0; i < 16; ++i) {
+            const float turn = 0.1f * static_cast<float>(i);
+            PhActor& body = addBody({0, 0.31f, 0.3f}, rock);
+            body.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, turn)));
+            run(40);
+            body.setLinearVelocity({5, 0, 0});
+            run(70);
+            EXPECT_NEAR(body.getLinearVelocity().x, 5, 0.05f) << turn;
+            scene->releaseActor(body);
+        }
     }
 }
 
@@ -643,6 +646,15 @@ TEST_F(MeshContacts, APanelThatFallsOffAWallComesToRestOnTheFloorBelow) {
             scene->releaseActor(body);
         }
     }
+}
+
+TEST_F(MeshContacts, WhatJustFitsBelowAShelfIsNotPushedOut) {
+    MeshData shelf = boxMesh({3, 0.25f, 3}).transformed({.t = {0, -0.25f, 0}});
+    shelf.append(boxMesh({1, 0.05f, 3}).transformed({.t = {1, 0.14f, 0}}));
+    startOn(shelf.triangleDesc());
+    const PhActor& plank = addBody({0, 0.05f, 0}, PhBoxShapeDesc({0.6f, 0.05f, 0.2f}));
+    run(200);
+    EXPECT_NEAR(plank.getGlobalPosition().x, 0, 0.01f);
 }
 
 TEST_F(MeshContacts, SplintersComeToRestInARoomWhoseWallsAndFloorHaveTwoSides) {

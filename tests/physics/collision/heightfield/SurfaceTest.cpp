@@ -189,6 +189,13 @@ TEST(HeightFieldSurface, RaysThroughVerticesAndOntoTheHighestLevelHit) {
         ASSERT_TRUE(hit) << expected;
         EXPECT_THAT(hit->point, IsNear(expected, 1e-3f));
     }
+    const TestTerrain plain(HeightSamples(5, 5, 7), {.heightScale = 0.123f});
+    RandomGeometry random;
+    for (int i = 0; i < 100; ++i) {
+        const PhVec3 target(random.between(0, 4), 7 * 0.123f, random.between(0, 4));
+        const PhVec3 eye = target + PhVec3(random.between(-9, 9), random.between(0.1f, 50), random.between(-9, 9));
+        EXPECT_TRUE(IntersectRayWithHeightField({eye, (target - eye).unit()}, kMaxFloat, plain.surface)) << eye;
+    }
     for (const float wild : {NAN, INFINITY, 1e30f}) {
         EXPECT_TRUE(
             LowWalkHeightFieldSegment(terrain.surface, {{-wild, 0, 1}, {wild, 0, wild}}, [](auto&) { return true; }));
