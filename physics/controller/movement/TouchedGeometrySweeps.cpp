@@ -179,6 +179,9 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
             const PhVec3 way = former.carry(volume.position + volume.getCorner(corner), now);
             visitPushesOf(record, former, volume, way, skinWidth, visit);
         }
+        // The floor of a swing mostly slides along, and so is hardly met on that way.
+        if (!isOneWay)
+            visitPushesOf(record, former, volume, PhVec3::unitAxis(volume.upAxis) * skinWidth, skinWidth, visit);
     }
 }
 
@@ -201,9 +204,12 @@ void TouchedGeometry::visitPushesOf(const Record& record, const Place& former, c
         const bool stoodOnIt = contact->distance <= 2 * skinWidth && normal[volume.upAxis] > kFootingNormal;
         if (jump > (stoodOnIt ? kMaxRideJump : 1)) return;
 
-        // It pushes only as far as it has moved itself where they meet, which may be far from that corner. The
-        // sweep starts a skin beyond that: a wall that turns comes a little nearer than its straight way tells.
-        const float approach = std::max(-dot(now.carry(contact->point, former), normal), 0.0f);
+        // It pushes only as far as it has moved itself where they meet, which may be far from that corner. As it turns,
+        // that is more along its former normal than along the present one, or less. The sweep starts a skin beyond
+        // that: a wall that turns comes a little nearer than its straight way tells.
+        const PhVec3 wayBack = now.carry(contact->point, former);
+        const PhVec3 formerNormal = former.pose.rotate(now.pose.inverseRotate(normal));
+        const float approach = std::max({-dot(wayBack, normal), -dot(wayBack, formerNormal), 0.0f});
         auto push = meetOnWayBack(record, yielding, normal * (approach + skinWidth), skinWidth);
         if (!push) return;
         push->distance -= approach + skinWidth + dot(yielding.position - volume.position, normal);

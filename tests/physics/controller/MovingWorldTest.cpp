@@ -661,22 +661,27 @@ TEST_F(MovingWorldTest, ABladeThatLeansBackPushesItAlongTheGroundAndATroughLifts
     }
 }
 
-TEST_F(MovingWorldTest, KeepsItsFootingOnASeesaw) {
+TEST_F(MovingWorldTest, KeepsItsFootingOnASeesawASwingAndARollingDeck) {
     const PhVec3 axis = (kAxisX + kAxisZ).unit();
     for (const PhControllerType kind : kKinds) {
-        for (const float seat : {-1.0f, 0.0f, 1.0f}) {
-            SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", at " << seat);
-            PhActor& board = addKinematic({0, -0.25f, 0}, PhBoxShapeDesc({3, 0.25f, 3}));
-            PhController& character = addCharacter(kind, {seat, 1, 0});
-            for (int i = 0; i < 1000; ++i) {
-                board.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(axis, 0.5f * std::sin(0.01f * i)));
-                run(1);
-                character.move({0, -0.01f, 0});
-                const float height = board.getGlobalPose().inverseTransform(positionOf(character)).y;
-                ASSERT_THAT(height, testing::AllOf(testing::Gt(1.08f), testing::Lt(1.42f))) << i;
+        for (const auto& [pivot, pace] : {std::pair{0.0f, 0.01f}, {4.0f, 0.01f}, {-4.0f, 0.2f}}) {
+            for (const float seat : {-1.0f, 0.0f, 1.0f}) {
+                SCOPED_TRACE(testing::Message()
+                             << "kind " << static_cast<int>(kind) << ", at " << seat << ", pivot at " << pivot);
+                PhActor& board = addKinematic({0, -0.25f, 0}, PhBoxShapeDesc({5, 0.25f, 5}));
+                PhController& character =
+                    addCharacter(kind, {seat, 0.91f, 0}, [](PhControllerDesc& desc) { desc.skinWidth = 0.01f; });
+                for (int i = 0; i < 1000; ++i) {
+                    const PhMat33 turn(PhQuat::fromAxisAngle(axis, 0.5f * std::sin(pace * i)));
+                    board.moveGlobalPose({turn, kAxisY * pivot - turn * kAxisY * (pivot + 0.25f)});
+                    run(1);
+                    character.move({0, -2 * pace, 0});
+                    const float height = board.getGlobalPose().inverseTransform(positionOf(character)).y;
+                    ASSERT_THAT(height, testing::AllOf(testing::Gt(1.08f), testing::Lt(1.42f))) << i;
+                }
+                manager->releaseController(character);
+                scene->releaseActor(board);
             }
-            manager->releaseController(character);
-            scene->releaseActor(board);
         }
     }
 }
