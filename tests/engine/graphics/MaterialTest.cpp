@@ -143,6 +143,7 @@ TEST_F(Materials, SurviveWriteAndReadAndKeepTheFirstOfARepeatedName) {
 TEST_F(Materials, APrivateCopyIsMadeOncePerOwnerAndLeavesItsSourceAlone) {
     Material& shared = CreateTinted();
     shared.SetColor(color, {0, 0, 1, 1});
+    shared.ReleaseProperties();  // As in one that has not been drawn yet.
     const Object& owner = engine.CreateGameObject();
     Material& own = Material::GetInstantiatedMaterial(&shared, &owner);
     EXPECT_EQ(own.GetName(), "Test (Instance)");

@@ -122,6 +122,7 @@ TEST_F(MeshTest, UploadsOnlyWhenVerticesChangeOrMoreChannelsAreWanted) {
     EXPECT_EQ(uploadsFor(kPosition), 1);
     EXPECT_EQ(uploadsFor(kPosition | kColor | kUV1 | ChannelBit(kChannelNormal)), 1);
     EXPECT_EQ(mesh.GetVertexBuffer(kPosition)->GetChannelMask(), kPosition | kColor | kUV1);
+    EXPECT_THAT(mesh.GetGeometry().colors, testing::Each(ColorRGBA32(ColorRGBA32::kWhite)));
 
     mesh.SetTriangles(Indices{0, 1, 2, 1, 2, 3});
     EXPECT_EQ(uploadsFor(kPosition), 0);

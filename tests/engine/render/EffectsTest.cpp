@@ -268,6 +268,7 @@ TEST_F(Effects, TheSkyFillsWhatTheSceneLeavesEmpty) {
     engine.RunFrames();
     EXPECT_EQ(Pixel(18, 32), kGreen);
 
+    camera.FindComponent<Transform>()->SetPosition({9000, 9000, 9000});  // The sky goes along.
     const std::pair<const char*, Vector3f> views[] = {{"_FrontTex", {0, 0, 0}},  {"_BackTex", {0, 180, 0}},
                                                       {"_RightTex", {0, 90, 0}}, {"_LeftTex", {0, -90, 0}},
                                                       {"_UpTex", {-90, 0, 0}},   {"_DownTex", {90, 0, 0}}};

@@ -144,6 +144,7 @@ TEST_F(TextLayout, WrapsWordsAndBreaksThoseThatFillALine) {
         {u"abc", {.wrapWidth = 25}, {{0, 0}, {10, 0}, {0, 12}, {10, 12}}, {0, 0, 20, 24}},
         {u"ab\tc", {.wrapWidth = 30, .tabSize = 16}, {{0, 0}, {10, 0}, {20, 0}, {16, 12}, {26, 12}}, {0, 0, 26, 24}},
         {u"ab\nc", {TextAnchor::kUpperCenter}, {{-10, 0}, {0, 0}, {10, 0}, {-5, 12}, {5, 12}}, {-10, 0, 20, 24}},
+        {u"a b", {TextAnchor::kUpperCenter}, {{-12, 0}, {-2, 0}, {3, 0}, {13, 0}}, {-13, 0, 25, 12}},
         {u"AV", {TextAnchor::kUpperRight}, {{-18, 0}, {-8, 0}, {0, 0}}, {-18, 0, 18, 12}},
         {u"ab c", {TextAnchor::kLowerRight, 30}, {{-20, 0}, {-10, 0}, {0, 0}, {-10, 12}, {0, 12}}, {-20, 0, 20, 24}},
     };

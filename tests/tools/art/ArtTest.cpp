@@ -46,11 +46,13 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
         {"ball: 1, sides: 128", 4 * kPi / 3},
         {"lathe: [[1, 0], [0, 3]], sides: 128", kPi},
         {"rod: [[0, 0, 0, 1], [0, -3, 4, 1]], sides: 4", 10},
+        {"rod: [[0, 0, 0, 1], [0, 3, 0, 0]], sides: 4", 2},
         {"plate: [[0, 0], [2, 0], [0, 2]], thickness: 1", 2},
         {"plate: [[0, 0], [0, 2], [2, 0]], thickness: 1", 2},
         {"lathe: [[0.01, 0], [0.01, 0.02]], sides: 128, size: 100", 2 * kPi},
         {"facets: [3, 2]", 12},  // A sheet counts as the pyramid between it and the origin.
         {"facets: [3, 2], size: [-1, 1, 1]", 12},
+        {"facets: [3, 2], row: [2, 0, 3, 0]", 12 + 21},
     };
     for (const auto& [shape, volume] : cases) {
         EXPECT_NEAR(Volume(ParseModel("parts: [{color: red, at: [3, 4, 5], " + shape + "}]")), volume, 0.02f) << shape;
@@ -62,7 +64,7 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
 
 TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     const Model model = ParseModel(R"(
-        bones: {Body: {at: [0, 3, 0]}, LegR: {parent: Body, at: [2, 1, 0]}}
+        bones: {Body: {at: [0, 3, 0]}, LegR: {parent: Body, at: [2, 1, 0], turn: [0, 30, 0]}}
         parts: [{bone: LegR, color: red, box: 1, at: [2, 1, 0]}]
         clips:
           Walk:
@@ -79,6 +81,7 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     EXPECT_EQ(model.clips[0].tracks[1].positions,
               (std::vector<Vector3f>{{-3, -2, -5}, {-3, -2, -2}, {-3, -2, 5}, {-3, -2, 2}, {-3, -2, -5}}));
     EXPECT_EQ(model.clips[1].tracks[1].positions, (std::vector<Vector3f>{{-2, -2, 0}, {-2, -2, 0}}));
+    EXPECT_EQ(model.clips[1].tracks[1].rotations, std::vector(2, model.bones[left].rotation));
 
     const std::vector<Model::Track>& kick = model.clips[2].tracks;
     const Vector3f toe = RotateVectorByQuat(kick[0].rotations[0], {1, 2, 3});
