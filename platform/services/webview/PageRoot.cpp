@@ -1,77 +1,145 @@
 #include "platform/services/webview/PageRoot.h"
 
-#include <regex>
+#include <algorithm>
+#include <cctype>
+#include <utility>
+
+#include "base/text/Strings.h"
 
 namespace vexil {
+namespace {
+
+constexpr std::string_view kUse = "var(";
+constexpr std::string_view kNothing = "initial";  ///< A variable with this value counts as missing.
+
+std::string_view Trim(std::string_view text) {
+    const size_t start = std::min(text.find_first_not_of(" \t\r\n"), text.size());
+    return text.substr(start, text.find_last_not_of(" \t\r\n") + 1 - start);
+}
+
+/// litehtml keeps all names in small letters.
+std::string ReadName(std::string_view text) {
+    return ToLowerString(std::string(Trim(text)));
+}
+
+/// How far it is to one of these marks, outside of quotes and parentheses; to the end if there is none.
+size_t FindMark(std::string_view text, std::string_view marks) {
+    int depth = 0;
+    char quote = 0;
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char c = text[at];
+        if (quote != 0) {
+            if (c == quote) quote = 0;
+        } else if (depth == 0 && marks.find(c) != std::string_view::npos) {
+            return at;
+        } else if (c == '"' || c == '\'') {
+            quote = c;
+        } else {
+            depth += (c == '(') - (c == ')');
+        }
+    }
+    return text.size();
+}
+
+/// The value with its variables put in; nothing if one is missing, or made of itself.
+std::optional<std::string> Resolve(std::string_view value, const std::map<std::string, std::string>& variables,
+                                   const litehtml::element& element, int depth = 0) {
+    constexpr int kDeepest = 10;
+    constexpr size_t kLongestValue = 2000;
+    if (depth > kDeepest || Trim(value) == kNothing) return {};
+    std::string result;
+    for (size_t at; (at = value.find(kUse)) != std::string_view::npos;) {
+        result += value.substr(0, at);
+        value.remove_prefix(at + kUse.size());
+        const std::string_view use = value.substr(0, FindMark(value, ")"));
+        value.remove_prefix(std::min(use.size() + 1, value.size()));
+
+        const size_t comma = std::min(use.find(','), use.size());
+        const std::string name = ReadName(use.substr(0, comma));
+        std::optional<std::string> part;
+        if (const auto own = variables.find(name); own != variables.end()) {
+            part = Resolve(own->second, variables, element, depth + 1);
+        } else if (const litehtml::element::ptr parent = element.parent()) {
+            const char* inherited = parent->get_style_property(name.c_str(), true);
+            if (inherited && inherited != kNothing) part = inherited;
+        }
+        if (!part && comma < use.size()) part = Resolve(use.substr(comma + 1), variables, element, depth + 1);
+        if (!part || result.size() > kLongestValue) return {};
+        result += *part;
+    }
+    return result += value;
+}
+
+}  // namespace
 
 void PageRoot::apply_stylesheet(const litehtml::css& sheet) {
+    if (!std::exchange(m_HasDefaultStyles, true)) return html_tag::apply_stylesheet(sheet);
     std::vector<Rule> rules;
     for (const litehtml::css_selector::ptr& selector : sheet.selectors()) {
-        Variables variables;
-        AddVariables(selector->m_style, variables);
+        Variables variables = TakeVariables(selector->m_style);
         if (!variables.empty() && selector->is_media_valid()) rules.emplace_back(*selector, std::move(variables));
     }
     SetVariables(*this, rules);
     html_tag::apply_stylesheet(sheet);
 }
 
-void PageRoot::AddVariables(const std::string& styles, Variables& variables) {
-    if (styles.find("--") == std::string::npos) return;
-    static const std::regex pattern(R"re(\s{0,99}(--[\w-]{1,60})\s{0,4}:([^!]{0,200})(?:!.{0,20})?)re",
-                                    std::regex::optimize);
-    int depth = 0;
-    char quote = 0;
-    for (auto start = styles.begin(), at = start; start != styles.end(); ++at) {
-        const char c = at == styles.end() ? ';' : *at;
-        if (quote != 0) {
-            if (c == quote) quote = 0;
-        } else if (c == '"' || c == '\'') {
-            quote = c;
+PageRoot::Variables PageRoot::TakeVariables(std::string& styles) {
+    Variables variables;
+    if (styles.find("--") == std::string::npos) return variables;
+    std::string others;
+    for (std::string_view rest = styles; !rest.empty();) {
+        const std::string_view style = rest.substr(0, FindMark(rest, ";"));
+        rest.remove_prefix(std::min(style.size() + 1, rest.size()));
+        const size_t colon = std::min(style.find(':'), style.size());
+        const std::string name = ReadName(style.substr(0, colon));
+        const std::string_view value = style.substr(std::min(colon + 1, style.size()));
+        const size_t end = FindMark(value, "!");
+        if (name.starts_with("--")) {
+            variables[name] = value.substr(0, end);
+        } else if (value.find(kUse) != std::string_view::npos) {
+            const std::string number = "--" + std::to_string(++m_NumberedCount);
+            variables[number] = value.substr(0, end);
+            others += name + ": var(" + number + ")" + std::string(value.substr(end)) + "; ";
         } else {
-            depth += (c == '(') - (c == ')');
+            others += std::string(style) + "; ";
         }
-        if (at != styles.end() && (c != ';' || quote != 0 || depth > 0)) continue;
-        std::smatch match;
-        if (std::regex_match(start, at, match, pattern)) variables[match.str(1)] = match.str(2);
-        if (at == styles.end()) break;
-        start = at + 1;
     }
+    styles = others;
+    return variables;
 }
 
 void PageRoot::SetVariables(html_tag& element, const std::vector<Rule>& rules) {
     Variables variables;
+    std::vector<const Variables*> neighbors;  // Of the texts before and after it.
     for (const auto& [selector, added] : rules) {
         const int match = element.select(selector);
-        const bool isForNeighbor = match & (litehtml::select_match_with_before | litehtml::select_match_with_after);
-        if (match == litehtml::select_no_match || isForNeighbor) continue;
-        for (const auto& [name, value] : added) variables[name] = value;
+        if (match & (litehtml::select_match_with_before | litehtml::select_match_with_after)) {
+            neighbors.push_back(&added);
+        } else if (match != litehtml::select_no_match) {
+            for (const auto& [name, value] : added) variables[name] = value;
+        }
     }
-    AddVariables(element.get_attr("style", ""), variables);
+    if (std::string own = element.get_attr("style", ""); own.find("--") != std::string::npos) {
+        for (const auto& [name, value] : TakeVariables(own)) variables[name] = value;
+        element.set_attr("style", own.c_str());
+    }
+
     std::string styles;
-    // The rules themselves, which follow, must not replace them.
-    for (const auto& [name, value] : variables)
-        styles += name + ": " + Resolve(value, variables, element) + " !important; ";
+    const auto set = [&](const std::string& name, const std::string& value, const Variables& all) {
+        styles += name + ": " + Resolve(value, all, element).value_or(std::string(kNothing)) + "; ";
+    };
+    for (const auto& [name, value] : variables) set(name, value, variables);
+    for (const Variables* added : neighbors) {
+        Variables all = *added;
+        all.insert(variables.begin(), variables.end());
+        for (const auto& [name, value] : *added) {
+            if (std::isdigit(static_cast<uint8_t>(name[2]))) set(name, value, all);
+        }
+    }
     element.html_tag::add_style(styles, "");
     for (const auto& child : element.children()) {
         if (auto* tag = dynamic_cast<html_tag*>(child.get())) SetVariables(*tag, rules);
     }
-}
-
-std::string PageRoot::Resolve(std::string value, const Variables& variables, const html_tag& element) {
-    static const std::regex pattern(R"re(var\(\s{0,4}(--[\w-]{1,60})\s{0,4}\))re", std::regex::optimize);
-    constexpr int kMostParts = 20;
-    constexpr size_t kLongestValue = 1000;
-    std::smatch match;
-    for (int i = 0; std::regex_search(value, match, pattern); ++i) {
-        const auto own = variables.find(match.str(1));
-        const litehtml::element::ptr parent = element.parent();
-        const char* part = own != variables.end() ? own->second.c_str()
-                           : parent               ? parent->get_style_property(match.str(1).c_str(), true)
-                                                  : nullptr;
-        if (i == kMostParts || value.size() > kLongestValue) return "none";
-        value = match.prefix().str() + (part ? part : "") + match.suffix().str();
-    }
-    return value.find_first_not_of(' ') == std::string::npos ? "none" : value;
 }
 
 }  // namespace vexil

@@ -3,12 +3,13 @@
 #include <litehtml.h>
 
 #include <map>
+#include <optional>
 
 namespace vexil {
 
-/// The top of a page. It first gives each element the variables that all rules set for it, and then its other styles.
-/// Left to itself, litehtml takes a variable as it is when a rule asks for it, and so misses what a later or weightier
-/// rule makes of it, such as the colours of one kind of button.
+/// The top of a page. Before all styles, it puts in the variables that these are made of. Left to itself, litehtml
+/// takes a variable as it is when a rule asks for it, and so misses what a later or weightier rule makes of it, such as
+/// the colours of one kind of button. It also knows no value to take where a variable is missing.
 class PageRoot final : public litehtml::html_tag {
 public:
     using html_tag::html_tag;
@@ -19,10 +20,12 @@ private:
     using Variables = std::map<std::string, std::string>;
     using Rule = std::pair<litehtml::css_selector&, Variables>;
 
-    static void AddVariables(const std::string& styles, Variables& variables);
-    static void SetVariables(html_tag& element, const std::vector<Rule>& rules);
-    /// Puts in the variables that the value is made of. None may be made of itself.
-    static std::string Resolve(std::string value, const Variables& variables, const html_tag& element);
+    /// Takes the variables out of a rule's styles. Each style that is made of some becomes one, too, with a number.
+    Variables TakeVariables(std::string& styles);
+    void SetVariables(html_tag& element, const std::vector<Rule>& rules);
+
+    bool m_HasDefaultStyles = false;  ///< They come first, and have no variables.
+    int m_NumberedCount = 0;
 };
 
 }  // namespace vexil

@@ -7,7 +7,6 @@
 #include <cstdlib>
 #include <map>
 #include <regex>
-#include <set>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -65,67 +64,6 @@ ColorRGBAf FromOKLCH(float lightness, float chroma, float hue, float alpha) {
             encode(-0.0041961f * l - 0.7034186f * m + 1.7076147f * s), alpha};
 }
 
-using Names = std::set<std::string_view>;
-
-bool IsPartOfName(char c) {
-    return c == '-' || c == '_' || std::isalnum(static_cast<uint8_t>(c));
-}
-
-std::string_view ReadVariableName(std::string_view text) {
-    return text.substr(0, std::ranges::find_if_not(text, IsPartOfName) - text.begin());
-}
-
-std::string_view SkipBlanks(std::string_view text) {
-    return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-}
-
-/// The variables that a style sheet sets anywhere. The end of a class, as in `.button--wide:hover`, is none, and
-/// neither is one that only gets its initial value, which is nothing.
-Names FindVariables(std::string_view text) {
-    Names names;
-    for (size_t at = 0; (at = text.find("--", at)) != std::string_view::npos;) {
-        const bool isWhole = at == 0 || !IsPartOfName(text[at - 1]);
-        const std::string_view name = ReadVariableName(text.substr(at));
-        at += name.size();
-        const std::string_view rest = SkipBlanks(text.substr(at));
-        if (isWhole && rest.starts_with(':') && !SkipBlanks(rest.substr(1)).starts_with("initial")) names.insert(name);
-    }
-    return names;
-}
-
-/// What precedes the parenthesis that closes this text; all of it if that is far off.
-std::string_view ReadToParenthesis(std::string_view text) {
-    constexpr size_t kLongestValue = 300;
-    int depth = 1;
-    for (size_t at = 0; at < std::min(text.size(), kLongestValue); ++at) {
-        depth += (text[at] == '(') - (text[at] == ')');
-        if (depth == 0) return text.substr(0, at);
-    }
-    return text;
-}
-
-/// Turns each `var(--name, value)` into the variable, if there is one, or else into the value.
-std::string ChooseValues(std::string_view text, const Names& variables) {
-    constexpr std::string_view kStart = "var(";
-    std::string result;
-    for (size_t at; (at = text.find(kStart)) != std::string_view::npos;) {
-        result += text.substr(0, at);
-        text.remove_prefix(at + kStart.size());
-        const std::string_view inside = ReadToParenthesis(text);
-        const std::string_view name = ReadVariableName(SkipBlanks(inside));
-        const size_t comma = inside.find(',');
-        const bool hasChoice = inside.size() < text.size() && name.starts_with("--") && comma != std::string_view::npos;
-        if (!hasChoice) {
-            result += kStart;
-            continue;
-        }
-        result += variables.contains(name) ? Format("var(%.*s)", static_cast<int>(name.size()), name.data())
-                                           : ChooseValues(inside.substr(comma + 1), variables);
-        text.remove_prefix(inside.size() + 1);
-    }
-    return result += text;
-}
-
 /// Turns each `clamp(least, wanted, most)` into the least, since the view is as narrow as a phone, and what is computed
 /// from several lengths into the first fixed one. The renderer would take a heading of that size for plain text, and
 /// draw a button without a margin around its label.
@@ -154,6 +92,14 @@ std::string KeepFirstRule(const std::string& original) {
         rest = (*match)[0].second;
     }
     return result.append(rest, text.end());
+}
+
+/// Gives the page the values with which variables are registered. The renderer passes over these.
+std::string SetRegistered(const std::string& text) {
+    static const std::regex pattern(
+        R"re(@property\s{1,4}(--[\w-]{1,60})\s{0,4}\{[^{}]{0,200}?initial-value(:[^;{}]{1,60})[^{}]{0,200}\})re",
+        std::regex::icase | std::regex::optimize);
+    return std::regex_replace(text, pattern, "html { $1$2 }");
 }
 
 /// Lets the rules in a layer count as all others. The renderer would pass over them.
@@ -430,8 +376,7 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
-    const std::string computed =
-        ChooseLeast(MultiplyVariables(ChooseValues(KeepFirstRule(original), FindVariables(original))));
+    const std::string computed = ChooseLeast(MultiplyVariables(SetRegistered(KeepFirstRule(original))));
     const std::string measured = NameSides(MeasureInLetters(computed));
     const std::string spelledOut = SpellOutSizes(SpellOutClasses(OpenSelectors(OpenLayers(measured))));
     const std::string text = MarkEmbeddedPictures(TakeBackSeparators(QuoteContent(spelledOut)));

@@ -25,7 +25,7 @@ inline constexpr const char* kFlexibleMark = "flex-flow: wrap; ";
 /// - It takes a gradient for a colour, but not for a picture, and cannot fill letters with either.
 /// - It takes the size of a background's picture, and whatever follows a comma there, for the colour.
 /// - It ends a background at the semicolon in the address of a picture that the page itself holds.
-/// - It knows no value to take where a variable is missing, nor any that is clamped.
+/// - It knows no value that is clamped, nor one with which a variable is registered.
 /// - It takes a flexible box or a grid for a piece of a line, and draws it over its neighbours.
 /// - It ends an import at the semicolon in the address of a web font, and passes over the rule behind it.
 /// - It adds no texts before and after elements that are in single quotes, and takes none back.

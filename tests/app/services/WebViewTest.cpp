@@ -279,6 +279,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>html { background: var(--paper) } .button { --ink: lime; color: var(--ink) } "
          ".new { --ink: var(--brand) } :root { --paper: blue; --brand: red }</style><b class='button new'>a",
          "<style>html { background: blue }</style><b style='color: red'>a"},
+        {"<style>p { background: var(--paperColor, red) !important } .new { --paperColor: var(--off) blue; --off: "
+         "initial } "
+         "p::before { --mark: \"a\"; content: var(--mark) }</style><p class=new style='background: blue'>b",
+         "<p style='background: red'>ab"},
         {"<style>p { --ink: var(--paper); --paper: var(--ink); color: hsl(0, 100%, calc(40% + var(--more))) }</style>"
          "<p style='--more: 10%; background: var(--paper)'>a",
          "<p style='color: red'>a"},
@@ -358,7 +362,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p style='background: #fb2c36; color: #155dfc'>a"},
         {"<style>p { --stops: var(--via, var(--way), var(--from) var(--gap)); --way: to right in oklab; "
          "background-image: linear-gradient(var(--stops)) } .new { --from: oklch(63.7% 0.237 25.331) } "
-         "b { --via: initial }</style><p class=new>a",
+         "@property --gap { syntax: '*'; initial-value: 0% }</style><p class=new>a",
          "<p style='background: #fb2c36'>a"},
         {"<p style='background: unset; color: initial; border: 1px solid currentColor'>a",
          "<p style='border: 1px solid black'>a"},
