@@ -70,6 +70,10 @@ std::optional<std::string> Resolve(std::string_view value, const std::map<std::s
     return result += value;
 }
 
+bool IsNumbered(std::string_view variable) {
+    return variable.size() > 2 && variable.starts_with("--") && std::isdigit(static_cast<uint8_t>(variable[2]));
+}
+
 }  // namespace
 
 void PageRoot::apply_stylesheet(const litehtml::css& sheet) {
@@ -81,6 +85,11 @@ void PageRoot::apply_stylesheet(const litehtml::css& sheet) {
     }
     SetVariables(*this, rules);
     html_tag::apply_stylesheet(sheet);
+}
+
+const char* PageRoot::get_style_property(const char* name, bool isInherited, const char* fallback) const {
+    const char* value = html_tag::get_style_property(name, isInherited, fallback);
+    return !value && IsNumbered(name) ? "inherit" : value;
 }
 
 PageRoot::Variables PageRoot::TakeVariables(std::string& styles) {
@@ -97,7 +106,7 @@ PageRoot::Variables PageRoot::TakeVariables(std::string& styles) {
         if (name.starts_with("--")) {
             variables[name] = value.substr(0, end);
         } else if (value.find(kUse) != std::string_view::npos) {
-            const std::string number = "--" + std::to_string(++m_NumberedCount);
+            const std::string number = "--" + std::to_string(++m_NumberedCount) + "-" + name;
             variables[number] = value.substr(0, end);
             others += name + ": var(" + number + ")" + std::string(value.substr(end)) + "; ";
         } else {
@@ -126,14 +135,18 @@ void PageRoot::SetVariables(html_tag& element, const std::vector<Rule>& rules) {
 
     std::string styles;
     const auto set = [&](const std::string& name, const std::string& value, const Variables& all) {
-        styles += name + ": " + Resolve(value, all, element).value_or(std::string(kNothing)) + "; ";
+        const std::optional resolved = Resolve(value, all, element);
+        const bool isMissing = !resolved || Trim(*resolved).empty();
+        // Text without a valid colour has that of the text around it.
+        const bool isInk = IsNumbered(name) && name.find("-color") == name.find('-', 2);
+        styles += name + ": " + (isMissing ? std::string(isInk ? "inherit" : kNothing) : *resolved) + "; ";
     };
     for (const auto& [name, value] : variables) set(name, value, variables);
     for (const Variables* added : neighbors) {
         Variables all = *added;
         all.insert(variables.begin(), variables.end());
         for (const auto& [name, value] : *added) {
-            if (std::isdigit(static_cast<uint8_t>(name[2]))) set(name, value, all);
+            if (IsNumbered(name)) set(name, value, all);
         }
     }
     element.html_tag::add_style(styles, "");

@@ -15,6 +15,8 @@ public:
     using html_tag::html_tag;
 
     void apply_stylesheet(const litehtml::css& sheet) override;
+    /// Of a numbered variable that is `inherit`, litehtml seeks the value in all that the element is in, up to here.
+    const char* get_style_property(const char* name, bool isInherited, const char* fallback) const override;
 
 private:
     using Variables = std::map<std::string, std::string>;

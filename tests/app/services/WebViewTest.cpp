@@ -283,6 +283,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "initial } "
          "p::before { --mark: \"a\"; content: var(--mark) }</style><p class=new style='background: blue'>b",
          "<p style='background: red'>ab"},
+        {"<style>:root { --ink: inherit; --none: } b { color: var(--ink) } i { color: var(--none) }</style>"
+         "<p style='color: red'>a<b>b</b><i>c",
+         "<p style='color: red'>a<b>b</b><i>c"},
         {"<style>p { --ink: var(--paper); --paper: var(--ink); color: hsl(0, 100%, calc(40% + var(--more))) }</style>"
          "<p style='--more: 10%; background: var(--paper)'>a",
          "<p style='color: red'>a"},
