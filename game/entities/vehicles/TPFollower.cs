@@ -1,6 +1,6 @@
 using VexilEngine;
 
-/// The walker's legs. It walks where the move pad points and faces that way, unless the beam is being aimed.
+/// The walker's legs. It walks where the move pad points and faces that way, unless the beam is being aimed or still burns.
 public class TPFollower : MonoBehaviour
 {
     /// The walker's shadow.
@@ -16,7 +16,7 @@ public class TPFollower : MonoBehaviour
 
     void Walk()
     {
-        if (!TPGameState.padBActive)
+        if (!TPGameState.padBActive && !GetComponent<TPParticleBox>().burning)
         {
             transform.Face(TPGameState.padADirection);
             TPGameState.counterItemB.bodyAnimation.PlayLoop(TPGameState.padAActive ? TPClips.Walk : TPClips.Idle);

@@ -23,6 +23,9 @@ public class TPParticleBox : MonoBehaviour
 
     public bool refilling { get; private set; }
 
+    /// It goes out up to a pass after the fire pad is let go.
+    public bool burning => beamSwitch.enabled;
+
     void OnEnable() => StartCoroutine(BeamLoop());
 
     void OnDisable()
@@ -67,7 +70,7 @@ public class TPParticleBox : MonoBehaviour
             }
             else
             {
-                if (beamSwitch.enabled)
+                if (burning)
                     SetBeam(false);
                 if (TPGameState.beamCharge <= 0 && !refilling)
                     StartCoroutine(Refill());
@@ -81,7 +84,7 @@ public class TPParticleBox : MonoBehaviour
         TPGameState.beamCharge -= DrainPerPass;
         TPHud.UpdateBeamGauge();
         TPGameState.counterItemB.bodyAnimation.PlayLoop(TPClips.Beam);
-        if (beamSwitch.enabled)
+        if (burning)
             return;
         SetBeam(true);
         StopCoroutine(nameof(BeamSound));
@@ -90,7 +93,7 @@ public class TPParticleBox : MonoBehaviour
 
     IEnumerator BeamSound()
     {
-        while (beamSwitch.enabled)
+        while (burning)
         {
             TPSoundBank.Play(beamSoundClip);
             yield return new WaitForSeconds(beamSoundClip.length);

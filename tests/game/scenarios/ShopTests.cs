@@ -225,6 +225,13 @@ public class ShopTests : StageTest
 
         Behaviour beam = TPGameState.counterItemB.GetComponent<TPParticleBox>().beamSwitch;
         yield return Until(() => beam.enabled, 0.3f, "it burns again");
+        moveThumb.Push(Vector3.left);
+        fireThumb.Lift();
+        yield return Until(() => TPGameState.counterItemB.transform.forward.x < 0, 0.3f, "he turns to where he walks");
+        Check.False(beam.enabled, "the beam turns with him");
+
+        fireThumb.Push(Vector3.right);
+        yield return Until(() => beam.enabled, 0.3f, "it burns once more");
         TPGameState.counterItemB.Withdraw();
         Check.False(beam.enabled, "the beam outlasts the walker");
     }
