@@ -165,14 +165,12 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
 /// The centre of a small solid is hardly above its floor. A push brings it below that, where it would see the underside
 /// of a wall that stands there, or of the floor itself.
 void ConvexOnMesh::findEye() {
-    PhRay way{front, solid.center - front};
-    const float length = way.dir.unitize();
+    const PhRay way{front, (solid.center - front).unit()};
     for (const CutTriangle& triangle : thread.mesh.cutTriangles) {
         const float height = triangle.plane.distance(eye);
         if (height > 0) continue;
-        const auto hit = PhIntersectRayWithTriangle(way, triangle.shape, TriangleSides::kFrontOnly, closeness);
-        if (hit && hit->distance >= 0 && hit->distance <= length)
-            eye += triangle.plane.normal * (kRimMargin * closeness - height);
+        const auto hit = PhIntersectRayWithTriangle(way, triangle.shape, TriangleSides::kFrontOnly);
+        if (hit && hit->distance >= 0) eye += triangle.plane.normal * (kRimMargin * closeness - height);
     }
 }
 

@@ -664,7 +664,7 @@ TEST_F(MeshContacts, SplintersComeToRestInARoomWhoseWallsAndFloorHaveTwoSides) {
         room.append(boxMesh({3, 2, 0.1f}).transformed({.t = {0, 2, side}}));
     }
     startOn(withBothSides(room).triangleDesc());
-    RandomGeometry random;
+    RandomGeometry random(2, 2);
     std::vector<const PhActor*> splinters;
     for (int i = 0; i < 100; ++i) {
         MeshData splinter;
