@@ -277,7 +277,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>:root { --space: .25rem } p { padding: calc(var(--space) * 4); background: red }</style><p>a",
          "<p style='padding: 16px; background: red'>a"},
         {"<style>html { background: var(--paper) } .button { --ink: lime; color: var(--ink) } "
-         ".new { --ink: var(--brand) } :root { --paper: blue; --brand: red }</style><b class='button new'>a",
+         ".new { --ink: var(--brand) } :root { --paper: blue; --brand: red } "
+         "@media print { b.new { --ink: lime } }</style><b class='button new'>a",
          "<style>html { background: blue }</style><b style='color: red'>a"},
         {"<style>p { background: var(--paperColor, red) !important } .new { --paperColor: var(--off) blue; --off: "
          "initial } "
