@@ -132,6 +132,12 @@ public class CreatureTests : StageTest
         Check.Equal(0, wardens.ActiveCount, "wardens");
         Check.Equal(80, TPGameState.score, "the score, without its warden");
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view has come to rest");
+
+        spire = RaiseSpire(Ahead(-40));
+        yield return Seconds(1);
+        Check.Equal(Vector3.one, spire.body.localScale, "the next one stands up again");
+        Renderer look = spire.gameObject.GetComponentInChildren<TPGuiAnimator>().renderer;
+        Check.Near(0.2f, look.material.color.a, 0.01f, "it lets him be seen behind it");
     }
 
     public IEnumerator AWardenShotJustBeforeItsSpireStillGivesItsPoints()

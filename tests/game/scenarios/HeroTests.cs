@@ -86,8 +86,9 @@ public class HeroTests : StageTest
         Check.Near(3, Time.time - bitten, 0.25f, "protection");
         Check.Equal("2 2", $"{TPGameState.lives} {TPGameState.itemBCount}", "lives and flares");
         Check.True(spire.HitPoints < wholeSpire, "the flare has struck the spire");
-        TPStageObjects.SpawnWanderer(Hero.position);
-        yield return Until(() => TPGameState.lives == 1, 3, "a wisp strikes him");
+        TPStageObjects.SpawnWanderer(Hero.position + Vector3.right * 60);
+        yield return Until(() => TPGameState.lives == 1, 4, "a wisp finds and strikes him");
+        Check.Equal(TPGameState.HidePosition, TPStageObjects.wisps[0].shadow.position, "its shadow");
     }
 
     public IEnumerator OnEasyAFlareGoesOffInPlaceOfAHit()
@@ -128,6 +129,7 @@ public class HeroTests : StageTest
         }, 4, "the dome falls");
         Check.Near(12, Time.time - start, 1);
         Check.Equal(3, livesInside, "lives");
+        yield return Until(() => Hud.itemButtonA.texture.name == "Dome2", 3, "the button offers the next");
         Check.False(TPPlayer.inShelter);
         Check.False(TPScene.Find<TPParticleToggleB>(TPObjectNames.PropEffect).enabled, "its field is still seen");
         yield return Until(() => !TPHud.itemABusy, 3, "the next dome can be thrown");

@@ -232,6 +232,12 @@ public class ShopTests : StageTest
 
         fireThumb.Push(Vector3.right);
         yield return Until(() => beam.enabled, 0.3f, "it burns once more");
+        hives.DisableAll();
+        TPMusicPlayer.SetVolume(0);
+        yield return Seconds(1);
+        TestHost.Listen();
+        yield return Seconds(0.3f);
+        Check.True(TestHost.HeardPeak() > 0.02f, "it goes on humming");
         TPGameState.counterItemB.Withdraw();
         Check.False(beam.enabled, "the beam outlasts the walker");
     }
@@ -313,5 +319,6 @@ public class ShopTests : StageTest
         yield return Until(() => hull() != before, 1, "the hit");
         Check.Equal(Mathf.Max(0, before - damage), hull(), "the hull");
         yield return Seconds(0.7f);
+        Check.False(TPGameState.counterItemA.pulseRenderer.enabled, "a ring stays around the skimmer");
     }
 }

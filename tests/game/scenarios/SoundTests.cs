@@ -82,6 +82,8 @@ public class SoundTests : MenuTest
         yield return Until(() => !TPGameState.resuming, 5, "play goes on");
         TPSoundBank.Play(TPSound.RocketBurst);
         yield return Frames(5);
+        TPPlayer.instance.EndGameByGauge();
+        yield return Seconds(1);
         Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound since");
     }
 

@@ -26,6 +26,9 @@ public class StageScreenTests : StageTest
         yield return Frames(2);
         Check.Equal(6, TPGameState.itemACount + TPGameState.itemBCount, "items left");
         Check.True(TPGameState.padAActive, "the pad is still held");
+        TestHost.Release(1);
+        yield return Frames(2);
+        Check.Near(0, CentreOf(Hud.movePad.knob).y - centre.y, 0.5f, "the knob, once it is let go");
     }
 
     public IEnumerator APauseFreezesTheStageUntilTwoSecondsAfterThePanelCloses()
@@ -77,6 +80,7 @@ public class StageScreenTests : StageTest
             TestHost.Release(4);
             yield return Frames(3);
         }
+        yield return Until(() => !Hud.clickHint.enabled, 2.6f, "the hint goes");
     }
 
     public IEnumerator WhoeverTurnsToAnotherWindowFindsThePausePanelWhenHeComesBack()
@@ -211,6 +215,8 @@ public class StageScreenTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         ParticleEmitter sparkle = Find<TPGuiEffect>().sparkleEmitter;
         Check.True(sparkle != null && sparkle.particles.Length > 0 && !sparkle.emit, "the last sparks are in the air");
+        yield return Until(() => Hud.noticeText.enabled, 2, "he is told the keys");
+        Check.Equal("NoticeOpening", Hud.noticeText.texture.name);
     }
 
     public IEnumerator AFingerThatStraysOntoTheOtherPadLetsGoOfBoth()
