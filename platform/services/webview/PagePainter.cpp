@@ -1,6 +1,7 @@
 #include "platform/services/webview/PagePainter.h"
 
 #include <litehtml/el_table.h>
+#include <litehtml/el_tr.h>
 
 #include <algorithm>
 #include <cmath>
@@ -80,11 +81,23 @@ public:
     }
 };
 
+/// A row without a background has that of its `thead` or `tbody`, which litehtml does not paint.
+class Row final : public litehtml::el_tr {
+public:
+    using el_tr::el_tr;
+
+    const litehtml::background* get_background(bool isOwn) override {
+        const litehtml::background* own = el_tr::get_background(isOwn);
+        return own || !parent() ? own : parent()->get_background(true);
+    }
+};
+
 }  // namespace
 
 litehtml::element::ptr PagePainter::create_element(Text tag, const litehtml::string_map&,
                                                    const litehtml::document::ptr& document) {
     if (std::string_view(tag) == "html") return std::make_shared<PageRoot>(document);
+    if (std::string_view(tag) == "tr") return std::make_shared<Row>(document);
     return std::string_view(tag) == "table" ? std::make_shared<Table>(document) : nullptr;
 }
 

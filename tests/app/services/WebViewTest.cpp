@@ -325,6 +325,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div style='width: 80px'><b style='padding: 0 18px'>a</b> a a a a a a a a</div>"},
         {"<table cellpadding=9><tr><th>a<td><table cellpadding='0'><tr><td>b</table></table>",
          "<table><tr><th style='padding: 9px'>a<td style='padding: 9px'><table><tr><td style='padding: 0'>b"},
+        {"<style>thead { background: navy; color: white }</style><table><thead><tr><th>a<tbody><tr><td>b</table>",
+         "<table><tr style='background: navy; color: white'><th>a<tr><td>b</table>"},
         {"<style>.py-2\\.5 { padding: 9px 0 } .md\\:w-1\\/2:not(.new) > p, b { color: red }</style>"
          "<div class='py-2.5 md:w-1/2'><p>a",
          "<div style='padding: 9px 0; color: red'><p>a"},
