@@ -27,6 +27,9 @@ constexpr int kThreadsForLargePictures = 4;
 constexpr double kLongestGap = 10;
 constexpr double kLongestStatedGap = 120;
 constexpr double kLengthTolerance = 0.5;
+/// Where a movie was joined from pieces, there are hidden pictures that those of the next piece build on. They are all
+/// due at once, a little before the former piece ends, and must not put off what follows.
+constexpr double kLongestStepBack = 0.5;
 constexpr double kUsualFrameTime = 1.0 / 25;
 /// More than a second, at any rate.
 constexpr size_t kMostKeptPictures = 250;
@@ -110,7 +113,9 @@ void SetColorSpace(SwsContext& scaler, const AVFrame& frame) {
 struct MovieReader::Track {
     /// When a decoded frame is due. One without a believable time stamp follows the frame before it.
     double Place(const AVFrame& frame) {
-        const double stamped = frame.best_effort_timestamp * av_q2d(stream.time_base) - origin;
+        double stamped = frame.best_effort_timestamp * av_q2d(stream.time_base) - origin;
+        const bool isPicture = decoder->codec_type == AVMEDIA_TYPE_VIDEO;
+        if (isPicture && stamped < sureTime && stamped > sureTime - kLongestStepBack) stamped = sureTime;
         const bool isBelievable =
             frame.best_effort_timestamp != AV_NOPTS_VALUE && stamped >= sureTime && stamped <= GetLatestTime();
         const double former = std::exchange(time, isBelievable ? stamped : endTime);

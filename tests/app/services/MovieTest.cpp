@@ -191,6 +191,18 @@ TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsShapeAndLength) {
     }
 }
 
+TEST_F(MovieTest, AMovieJoinedFromPiecesKeepsToItsSound) {
+    WriteTestMovie(m_Path, {.hiddenFrames = 20});
+    MovieDecoder decoder(m_Path);
+    double lastTime = 0;
+    ASSERT_TRUE(WaitUntil([&] {
+        const bool hasEnded = decoder.GetProgress().hasEnded;
+        if (const std::optional frame = decoder.TakeFrame(2)) lastTime = frame->time;
+        return hasEnded;
+    }));
+    EXPECT_NEAR(lastTime, 1.16, 0.01);
+}
+
 TEST_F(MovieTest, ATouchCancelsAfterHalfASecondAndTheNextMovieWaits) {
     OpenKeyboard({});
     const MoviePlayerContext_OS_3_2 first({.url = m_Path, .cancelOnTouch = true});

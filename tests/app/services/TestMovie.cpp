@@ -18,10 +18,11 @@ constexpr int kFrameRate = 25;
 constexpr int kSampleRate = 22050;
 constexpr int kSamplesPerFrame = kSampleRate / kFrameRate;
 
-void Write(AVFormatContext* file, const AVStream* stream, AVPacket* packet, int frame, bool isStray = false) {
+/// A frame may be stored before it is due.
+void Write(AVFormatContext* file, const AVStream* stream, AVPacket* packet, int dueFrame, int lead = 0) {
     packet->stream_index = stream->index;
-    packet->dts = av_rescale_q(frame, {1, kFrameRate}, stream->time_base);
-    packet->pts = av_rescale_q(frame + isStray * kFrameRate, {1, kFrameRate}, stream->time_base);
+    packet->dts = av_rescale_q(dueFrame - lead, {1, kFrameRate}, stream->time_base);
+    packet->pts = av_rescale_q(dueFrame, {1, kFrameRate}, stream->time_base);
     ASSERT_EQ(av_write_frame(file, packet), 0);
     av_packet_unref(packet);
 }
@@ -94,7 +95,16 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
         EncodePicture(encoder, frame, packet);
         const int frames = frame == 2 * kFrameRate - 1 ? options.framesToHoldLast : 1;
         packet->duration = av_rescale_q(frames, encoder->time_base, video->time_base);
-        Write(file, video, packet, getStart(frame), frame == options.strayFrame);
+        constexpr int kFirstHidden = kFrameRate - 3;
+        const int hidden = std::clamp(frame - kFrameRate + 1, 0, options.hiddenFrames);
+        if (frame == options.strayFrame) {
+            Write(file, video, packet, getStart(frame) + kFrameRate, kFrameRate);
+        } else if (options.hiddenFrames > 0 && frame >= kFirstHidden && frame < kFrameRate + options.hiddenFrames) {
+            const int dueFrame = hidden > 0 ? kFirstHidden : frame;
+            Write(file, video, packet, dueFrame, dueFrame - kFirstHidden);
+        } else {
+            Write(file, video, packet, getStart(frame) - hidden);
+        }
         if (!options.storesSoundLast) writeSound(frame);
     }
     for (int frame = 0; options.storesSoundLast && frame < 2 * kFrameRate; ++frame) writeSound(frame);

@@ -12,6 +12,7 @@ struct TestMovieOptions {
     int framesBeforeSound = 0;
     bool storesSoundLast = false;  ///< Behind all pictures.
     int strayFrame = -1;           ///< Its time stamp is a second too high.
+    int hiddenFrames = 0;          ///< After the red ones, as between joined pieces: all due a little before.
     int pixelAspect = 1;           ///< Only the container tells of it.
     int width = 64;                ///< In pixels.
 };
