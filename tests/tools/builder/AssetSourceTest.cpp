@@ -307,15 +307,17 @@ TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
 
 TEST_F(AssetSources, ARecordingIsHeardFromItsLevel) {
     ManualClock clock;
-    content.Write("recordings/hum.wav", MakeWav(MakeSine(300, kTestSampleRate)));
-    content.Write("sounds/all.yaml", "Hum: {file: recordings/hum.wav}");
+    const std::string wav = content.Write("hum.wav", MakeWav(MakeSine(300, kTestSampleRate)));
+    // Recorded from the radio, it begins in the middle of a frame.
+    ASSERT_EQ(std::system(("lame --quiet " + wav + " - | tail -c +100 > " + content / "hum.mp3").c_str()), 0);
+    content.Write("sounds/all.yaml", "Hum: {file: hum.mp3}");
     Play("objects: {Speaker: {at: [0, 0, 900], AudioSource: {audioClip: Hum}}}");
     Recording heard;
     heard.Start(GetAudioManager().GetSystem());
     clock.Advance(0.4);
     PlayerLoop();
     EXPECT_NEAR(GetFrequency(heard.left), 300, 1);
-    EXPECT_NEAR(GetRms(heard.left), 0.5f / std::sqrt(2.0f), 0.01f);
+    EXPECT_NEAR(GetRms(heard.left), 0.5f / std::sqrt(2.0f), 0.05f);  // A tenth is the encoder's silence.
 }
 
 TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
