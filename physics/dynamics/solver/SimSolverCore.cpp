@@ -77,6 +77,17 @@ uint32_t countBurdenPasses(std::span<const SimSolverBody> island) {
     return burden > kLightBurden ? static_cast<uint32_t>(std::min(burden * kPassesPerBurden, kMostPasses)) : 0;
 }
 
+/// In a frame, such as a bridge of bars, joints close loops, and each pass hands its load on by one bar. With no more
+/// passes than a chain needs, it would sink like one.
+uint32_t countFramePasses(std::span<const SimSolverBody> island, size_t jointCount, size_t runCount) {
+    constexpr size_t kPassesPerLoop = 8;
+    constexpr size_t kMostRuns = 16000;  // In all passes. A net has hundreds of loops, and a bridge may bear a crowd.
+    size_t bodyCount = 0;
+    for (const SimSolverBody& body : island) bodyCount += body.isJointed && body.isMovable;
+    if (jointCount < bodyCount + 2) return 0;
+    return static_cast<uint32_t>(std::min((jointCount - bodyCount) * kPassesPerLoop, kMostRuns / runCount));
+}
+
 bool isSinglePoint(const SimRun& run) {
     return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
            SimRowsOf(static_cast<const SimPatch&>(run)).front().count == 1;
@@ -118,13 +129,17 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const size_t islandSize = runs.size() - islandStart;
     // Joints have got rid of their corrections already.
     bool hasJoint = false;
+    size_t jointCount = 0;
+    size_t runCount = 0;
     const bool hasPushers = hasDriven || hasPut;
     const bool hasContact = settlingPasses > 0;
     if (hasPushers) pushers.clear();
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
+        ++runCount;
         if (!isOfJoint(run)) continue;
         hasJoint = true;
+        jointCount += run.kind == SimRowKind::kLock && !static_cast<const SimLock&>(run).isAngular;
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
         noteBurden(run.pair.side0, run.pair.side1);
         noteBurden(run.pair.side1, run.pair.side0);
@@ -137,7 +152,10 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));
-    if (hasJoint) iterationCount = std::max(iterationCount, countBurdenPasses(island));
+    if (hasJoint) {
+        iterationCount =
+            std::max({iterationCount, countBurdenPasses(island), countFramePasses(island, jointCount, runCount)});
+    }
     if (hasArm && hasContact && settlingPasses == 0) iterationCount = std::max(iterationCount, kStruckArmPasses);
     if (hasPut && settlingPasses == kSimPartingPasses) iterationCount = std::max(iterationCount, kResistingPasses);
     // Who asks for more passes than usual wants calm piles, and these do as much for them.

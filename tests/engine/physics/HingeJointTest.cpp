@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <map>
 #include <tuple>
 
 #include "engine/mesh/Mesh.h"
@@ -1370,6 +1371,36 @@ TEST_F(HingeJointTest, AClonedAssemblyKeepsItsSettingsAndHangsOnItsOwnBodies) {
                 FieldsAre(2, 3, 4, false, false, true));
     EXPECT_EQ(copy.FindComponent<ConstantForce>()->GetForce(), Vector3f(1, 2, 3));
     EXPECT_EQ(copy.FindComponent<ConstantForce>()->GetTorque(), Vector3f(4, 5, 6));
+}
+
+TEST_F(HingeJointTest, ABridgeOfManyBarsHoldsItselfUp) {
+    constexpr int kPanelCount = 8;
+    std::map<std::pair<float, float>, Rigidbody*> nodes{{{0, 0}, nullptr}, {{2 * kPanelCount, 0}, nullptr}};
+    std::vector<Thing> bars;
+    const auto addBar = [&](const Vector3f& from, const Vector3f& to) {
+        const Vector3f way = to - from;
+        bars.push_back(AddTrigger("Bar", (from + to) / 2.0f, Motion::kDynamic));
+        bars.back().transform.SetRotation(AngleAxis(std::atan2(way.y, way.x), Vector3f::kZAxis));
+        for (const Vector3f& end : {from, to}) {
+            const auto [node, isNew] = nodes.try_emplace({end.x, end.y}, bars.back().body);
+            if (isNew) continue;
+            HingeJoint& hinge = AddHinge(bars.back());
+            hinge.SetAnchor({(end == to ? 0.5f : -0.5f) * Magnitude(way), 0, 0});
+            hinge.SetConnectedBody(node->second);
+        }
+    };
+    for (float x = 0; x < 2 * kPanelCount; x += 2) {
+        addBar({x, 0, 0}, {x + 2, 0, 0});
+        addBar({x, 0, 0}, {x + 1, 2, 0});
+        addBar({x + 1, 2, 0}, {x + 2, 0, 0});
+        if (x > 0) addBar({x - 1, 2, 0}, {x + 1, 2, 0});
+    }
+    float deepest = 0;
+    for (int i = 0; i < 50; ++i) {
+        Step(2);
+        for (const Thing& bar : bars) deepest = std::min(deepest, bar.transform.GetPosition().y);
+    }
+    EXPECT_GT(deepest, -0.15f);
 }
 
 }  // namespace
