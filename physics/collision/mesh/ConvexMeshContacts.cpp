@@ -91,8 +91,9 @@ private:
     LowConvexMeshCacheBlock& memory;
     LowConvexMeshCacheBlock lastStep;
 
-    /// The solid's vertices that have a contact with about `reportedNormal`. One on a seam lies under two triangles.
-    TrianglePrism::VertexSet reported;
+    /// Of the contacts with about `reportedNormal`. A vertex on a seam lies equally deep under two triangles, one on a
+    /// rug deeper in that than in the floor below.
+    TrianglePrism::VertexHeights reported;
     PhVec3 reportedNormal;
 };
 
@@ -200,7 +201,8 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
         feet.push_back(corner - normal * height);
         sum += feet.back();
     };
-    TrianglePrism::VertexSet visited;
+    TrianglePrism::VertexHeights visited;
+    visited.fill(kMaxFloat);
     TrianglePrism(triangle, solid, closeness).forEachCorner(TrianglePrism::kAllWalls, visited, addFoot);
     if (feet.empty()) return false;
     const PhVec3 middle = sum / static_cast<float>(feet.size());
@@ -434,7 +436,7 @@ Entry ConvexOnMesh::contact(const CutTriangle& triangle, Entry entry) {
     }
 
     const PhVec3& normal = triangle.plane.normal;
-    if (!isSmooth(std::exchange(reportedNormal, normal), normal)) reported.reset();
+    if (!isSmooth(std::exchange(reportedNormal, normal), normal)) reported.fill(kMaxFloat);
     const auto report = [&](const PhVec3& point, float separation) {
         contacts.add(point, normal, separation, triangle.index);
     };

@@ -13,7 +13,8 @@ constexpr uint8_t kAbove = 1 << kHeight;
 constexpr float kSlack = 2e-3f;
 /// The tangent of half the greatest bend of a smooth surface.
 constexpr float kLean = 0.075f;
-constexpr float kLeanDepth = 2;  ///< As a share of the closeness.
+constexpr float kLeanDepth = 2;     ///< As a share of the closeness.
+constexpr float kTolerance = 0.1f;  ///< As a share of the closeness.
 
 /// Where the way between points on either side of one of the prism's planes meets it.
 struct Crossing {
@@ -31,7 +32,7 @@ struct Crossing {
 }  // namespace
 
 TrianglePrism::TrianglePrism(const CutTriangle& cutTriangle, const LowConvexInterface& convex, float closeness)
-    : triangle(cutTriangle), solid(convex), leanDepth(kLeanDepth * closeness) {
+    : triangle(cutTriangle), solid(convex), tolerance(kTolerance * closeness), leanDepth(kLeanDepth * closeness) {
     const auto& [a, b, c] = triangle.shape.verts;
     const PhVec3& up = triangle.plane.normal;
     const Vec3x4 starts{{a.x, b.x, c.x, a.x}, {a.y, b.y, c.y, a.y}, {a.z, b.z, c.z, a.z}};
@@ -68,11 +69,12 @@ bool TrianglePrism::holdsVertex(size_t vertex, Walls uprightWalls) const {
     return !any(distances[vertex] > wallScales * (kLean * std::min(-distances[vertex][kHeight], leanDepth)));
 }
 
-TrianglePrism::Walls TrianglePrism::forEachCorner(Walls walls, VertexSet& visited, Visitor visit) const {
+TrianglePrism::Walls TrianglePrism::forEachCorner(Walls walls, VertexHeights& visited, Visitor visit) const {
     for (size_t vertex = 0; vertex < solid.vertices.size(); ++vertex) {
-        if (!holdsVertex(vertex, walls) || visited[vertex]) continue;
-        visited[vertex] = true;
-        visit(solid.vertices[vertex], distances[vertex][kHeight]);
+        const float height = distances[vertex][kHeight];
+        if (!holdsVertex(vertex, walls) || height > visited[vertex] - tolerance) continue;
+        visited[vertex] = height;
+        visit(solid.vertices[vertex], height);
     }
     if (walls == 0) return 0;
 
@@ -86,7 +88,8 @@ TrianglePrism::Walls TrianglePrism::forEachCorner(Walls walls, VertexSet& visite
 
 float TrianglePrism::measureDepth() const {
     float depth = 0;
-    VertexSet visited;
+    VertexHeights visited;
+    visited.fill(kMaxFloat);
     forEachCorner(kAllWalls, visited, [&](const PhVec3&, float separation) { depth = std::max(depth, -separation); });
     return depth;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <bitset>
+#include <array>
 
 #include "physics/collision/convex/LowConvexInterface.h"
 #include "physics/collision/mesh/MeshScratch.h"
@@ -13,7 +13,8 @@ namespace ph {
 /// A convex solid measured against the prism that stretches from a triangle straight back. All is in the solid's frame.
 class TrianglePrism {
 public:
-    using VertexSet = std::bitset<kMaxHullVertices>;
+    /// How high over a triangle each of the solid's vertices was visited, or `kMaxFloat`.
+    using VertexHeights = std::array<float, kMaxHullVertices>;
     using Visitor = FunctionRef<void(const PhVec3& point, float separation)>;
 
     /// Bit k stands for the wall on the edge from the triangle's vertex k to the next.
@@ -29,10 +30,10 @@ public:
     /// Triangles whose normals have a greater cosine form a smooth surface.
     static constexpr float kSmoothCosine = 0.99f;
 
-    /// Visits the corners of the piece of the solid that lies in the prism: the solid's vertices, except those in
-    /// `visited`, to which it adds them, and the corners on `walls`. Returns those of `walls` that the solid reaches.
+    /// Visits the corners of the piece of the solid that lies in the prism: the solid's vertices, except those that it
+    /// has `visited` as deep or deeper, and the corners on `walls`. Returns those of `walls` that the solid reaches.
     /// The other walls lean outward, far enough to close the gap to the next prism under a smooth hollow.
-    Walls forEachCorner(Walls walls, VertexSet& visited, Visitor visit) const;
+    Walls forEachCorner(Walls walls, VertexHeights& visited, Visitor visit) const;
 
     /// How far the solid has to move along the triangle's normal to leave the prism.
     float measureDepth() const;
@@ -46,6 +47,7 @@ private:
 
     const CutTriangle& triangle;
     const LowConvexInterface& solid;
+    const float tolerance;  ///< Of the height at which the solid meets two triangles of a smooth surface.
     const float leanDepth;  ///< Deeper than this the walls stop leaning, or they would reach under a ridge's far side.
     Float4 wallScales;      ///< Distances from a wall are stretched by about the length of its edge.
 

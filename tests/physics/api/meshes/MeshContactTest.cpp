@@ -648,6 +648,17 @@ TEST_F(MeshContacts, APanelThatFallsOffAWallComesToRestOnTheFloorBelow) {
     }
 }
 
+TEST_F(MeshContacts, ThingsLieOnTheRugsOfAModelAndNotOnTheFloorBelow) {
+    for (const float thickness : {0.01f, 0.03f, 0.08f}) {
+        MeshData room = boxMesh({3, 0.25f, 3}).transformed({.t = {0, -0.25f, 0}});
+        room.append(boxMesh({1, thickness / 2, 1}).transformed({.t = {0, thickness / 2, 0}}));
+        startOn(room.triangleDesc());
+        const PhActor& crate = addBody({0.1f, 0.6f + thickness, 0.2f}, kUnitBox);
+        run(100);
+        EXPECT_NEAR(crate.getGlobalPosition().y, thickness + kRestHeight, 2e-3f) << thickness;
+    }
+}
+
 TEST_F(MeshContacts, WhatJustFitsBelowAShelfIsNotPushedOut) {
     MeshData shelf = boxMesh({3, 0.25f, 3}).transformed({.t = {0, -0.25f, 0}});
     shelf.append(boxMesh({1, 0.05f, 3}).transformed({.t = {1, 0.14f, 0}}));
