@@ -98,7 +98,7 @@ float Joint::ToImpulse(float force, float stepSeconds) {
 }
 
 void Joint::QueueRefresh() {
-    if (!m_IsAwake || m_IsBroken || m_RefreshNode.IsInList()) return;
+    if (!m_IsAwake || m_RefreshNode.IsInList()) return;
     GetPhysicsManager().QueueJointRefresh(m_RefreshNode, m_IsOfCall);
 }
 
@@ -226,7 +226,6 @@ void Joint::ReleasePhysicsJoint() {
 
 void Joint::DidBreak() {
     m_Joint = nullptr;
-    m_IsBroken = true;
 }
 
 }  // namespace vexil

@@ -148,7 +148,6 @@ private:
     OfBodies m_Scales;  ///< That its anchors fit.
     Parting m_Parting;
     bool m_IsAwake = false;
-    bool m_IsBroken = false;
     bool m_IsOfCall = false;
     ListNode<Joint> m_RefreshNode{this};
     ListNode<Joint> m_OwnBodyNode{this};  ///< These two let the bodies say when their actors come and go.

@@ -640,7 +640,8 @@ TEST_F(Bodies, ATruckThatIsDrivenOnAgainstAWallKeepsItsLoad) {
 TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
     Thing truck = Add<BoxCollider>("Truck", {}, Motion::kKinematic);
     truck.body->SetUseGravity(false);
-    Thing lift = Add<BoxCollider>("Lift", {0, 0, -0.9f}, Motion::kKinematic, &truck.transform);
+    Transform& cabin = *engine.CreateGameObject("Cabin", &truck.transform).FindComponent<Transform>();
+    Thing lift = Add<BoxCollider>("Lift", {0, 0, -0.9f}, Motion::kKinematic, &cabin);
     engine.RunFrames(2, 1 / 30.0);
     truck.body->SetKinematic(false);
     engine.RunFrames(30, 1 / 30.0);
@@ -653,7 +654,7 @@ TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
 
     // Who gets on while the truck is switched off, too, is taken along.
     truck.gameObject.DeactivateComponents();
-    lift.transform.SetParent(&truck.transform);
+    lift.transform.SetParent(&cabin);
     lift.transform.SetLocalPosition({0, 0, -0.6f});
     engine.RunFrames(2, 1 / 30.0);
     truck.gameObject.Activate();
@@ -1563,6 +1564,15 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
         const float before = puck.transform.GetPosition().x;
         engine.RunFrames(1, 0.007);
         EXPECT_NEAR(puck.transform.GetPosition().x - before, 0.007f, 1e-5f);
+    }
+    Thing door = Add("Door", {0, 9, 0}, Motion::kKinematic);
+    door.body->SetInterpolate(true);
+    engine.steps.fixedStep = [&] { door.body->MovePosition(door.body->GetPosition() + Vector3f(0.02f, 0, 0)); };
+    engine.RunFrames(10, 0.007);
+    for (int frame = 0; frame < 20; ++frame) {
+        const float before = door.transform.GetPosition().x;
+        engine.RunFrames(1, 0.007);
+        EXPECT_NEAR(door.transform.GetPosition().x - before, 0.007f, 1e-5f);
     }
     // It falls asleep while it still creeps.
     puck.body->SetVelocity({0.1f, 0, 0});
