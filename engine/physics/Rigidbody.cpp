@@ -277,6 +277,10 @@ void Rigidbody::Sleep() {
     GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }
 
+void Rigidbody::SetHeldUp(bool isHeldUp) {
+    if (IsSimulated()) SetBodyFlag(*m_Actor, ph::PhBodyFlag::kDisableGravity, isHeldUp || !m_UseGravity);
+}
+
 void Rigidbody::WakeUp() {
     if (!m_Actor) return;
     m_Actor->wakeUp();

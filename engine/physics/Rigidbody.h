@@ -91,6 +91,8 @@ public:
     void WakeUp();
     /// Leaves it at rest where it is, even in the air, until something touches or moves it.
     void Sleep();
+    /// Whether it has no weight, as somebody on another screen holds it up. A change of its settings ends that.
+    void SetHeldUp(bool isHeldUp);
 
 private:
     friend class CharacterController;

@@ -1,6 +1,7 @@
 #include "engine/network/state/RestingPlace.h"
 
 #include "engine/network/views/NetworkView.h"
+#include "engine/physics/ConstantForce.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
@@ -95,12 +96,14 @@ BodyMotion RestingPlace::GetGoal(const Component& observed) const {
 void RestingPlace::Note(Component& observed, double sent, const std::optional<BodyMotion>& told) {
     Forget();
     Rigidbody* body = FindSimulatedBody(observed);
+    bool isHeldUp = false;
     const auto* transform = ObjectCast<Transform>(&observed);
     if (transform && (body || observed.FindComponent<CharacterController>())) {
         m_Told = {transform->GetLocalPosition(), transform->GetLocalRotation(), {}, {}};
     }
     if (body && transform) {
-        // It is put from place to place, and would fall ever faster in between.
+        // It is put from place to place, and must not fall in between. A drone's own force would then lift it.
+        isHeldUp = !observed.FindComponent<ConstantForce>();
         body->SetVelocity(Vector3f::kZero);
         body->SetAngularVelocity(Vector3f::kZero);
     } else if (body == &observed) {
@@ -114,12 +117,13 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
                               GetTimeManager().GetTimeScale();
         // What was still rising may have been as high before.
         const bool wasRising = std::exchange(m_LastFall, fall) < 0;
-        if (fall > kLeastGain && !wasRising && way < kLeastWay + kLeastShare * fall * seconds) {
-            body->SetVelocity(body->GetVelocity() - down * fall);
-        }
+        isHeldUp = fall > kLeastGain && !wasRising && way < kLeastWay + kLeastShare * fall * seconds;
+        if (isHeldUp) body->SetVelocity(body->GetVelocity() - down * fall);
         // What is faster flies on from there, however long the next word takes.
         if (Magnitude(body->GetVelocity()) < kLeastSpeed) {
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
+            // By this, those to whom the server passes it on see that, too.
+            if (isHeldUp) m_Told->velocity += down * (2 * kLeastGain);
             const Transform* carrier = FindFerry(*body);
             m_Carrier = carrier;
             if (carrier) {
@@ -128,8 +132,21 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
             }
         }
     }
+    HoldUp(isHeldUp && m_Told ? body : nullptr);
     m_IsAsleep = false;
     m_ToldTime = m_LastTimeThere = GetTimeManager().GetRealtimeSinceStartup();
+}
+
+void RestingPlace::HoldUp(Rigidbody* body) {
+    if (Rigidbody* former = m_HeldUp.GetIfLoaded()) former->SetHeldUp(false);
+    m_HeldUp = body;
+    if (body) body->SetHeldUp(true);
+}
+
+void RestingPlace::Forget() {
+    HoldUp(nullptr);
+    m_Told.reset();
+    m_Lead = Vector3f::kZero;
 }
 
 void RestingPlace::LetGo(Component& observed) {
@@ -158,6 +175,7 @@ void RestingPlace::BringBack(Component& observed) {
         m_LastTimeThere = now;
     }
     if (!body) return;
+    if (now - m_ToldTime > kLongestRound) HoldUp(nullptr);
     Vector3f away = body->GetPosition() - position;
     if (!m_IsAsleep) {
         // What is held up here falls until it is put to sleep: far, if a frame takes long or time runs fast.

@@ -32,10 +32,7 @@ public:
     /// The observed transform or body has just been told its state, which was sent at that time. `told` is that of a
     /// body.
     void Note(Component& observed, double sent, const std::optional<BodyMotion>& told);
-    void Forget() {
-        m_Told.reset();
-        m_Lead = Vector3f::kZero;
-    }
+    void Forget();
     /// Nobody holds it there any longer.
     void LetGo(Component& observed);
     /// To be called some times a second. What has been elsewhere for a second goes back.
@@ -51,6 +48,8 @@ public:
 private:
     /// In the world.
     BodyMotion GetGoal(const Component& observed) const;
+    /// What its owner holds up has no weight here, or it would tremble between two states. Null gives that back.
+    void HoldUp(Rigidbody* body);
 
     /// As it is sent: of a transform in its parent's space, of a body in the world's.
     std::optional<BodyMotion> m_Told;
@@ -58,6 +57,7 @@ private:
     PPtr<Transform> m_Carrier;
     BodyMotion m_ToldAboard;  ///< Of a body, in the space of its carrier.
     Vector3f m_Lead = Vector3f::kZero;
+    PPtr<Rigidbody> m_HeldUp;
     Vector3f m_LastPlace;   ///< Of a body, however fast it is.
     float m_LastFall = -1;  ///< What is made in its fall, such as a bomb, was not held before.
     double m_LastSent = 0;

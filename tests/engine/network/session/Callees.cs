@@ -46,11 +46,11 @@ public class SecondCallee : MonoBehaviour
     [RPC] void Secret() => Journal.Note("second secret");
 }
 
-/// <summary>Notes the time stamps of its messages, in milliseconds.</summary>
+/// <summary>Notes when its messages were sent, in milliseconds, and by whom.</summary>
 public class Timekeeper : MonoBehaviour
 {
     void OnNetworkInstantiate(NetworkMessageInfo info) => Stamp(info);
-    [RPC] void Stamp(NetworkMessageInfo info) => Journal.Note("at " + Math.Round(1000 * info.timestamp));
+    [RPC] void Stamp(NetworkMessageInfo info) => Journal.Note("at " + Math.Round(1000 * info.timestamp) + " by " + info.sender.id);
 }
 
 /// <summary>Starts in the team that he has been given by then.</summary>

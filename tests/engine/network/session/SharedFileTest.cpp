@@ -57,6 +57,7 @@ TEST_F(SharedFile, AHostsCallsRunWhereTheyShould) {
     for (const auto& [target, player, runsHere, reachesFirst, reachesSecond] : cases) {
         SCOPED_TRACE(static_cast<int>(target) * 10 + player);
         EXPECT_EQ(CallNumber(target, player), runsHere);
+        for (const Remote::Call& call : second.calls) EXPECT_NE(call.timeStamp, 0);
         EXPECT_EQ(first.TakeCallNames().size(), reachesFirst);
         EXPECT_EQ(second.TakeCallNames().size(), reachesSecond);
     }
@@ -81,7 +82,7 @@ TEST_F(SharedFile, WhatAPlayerDoesHimselfIsStampedAsWhatOthersDo) {
     GameObject& buzzer = *AddView({}, "Buzzer").GetGameObject();
     engine.AddScript("Timekeeper", &buzzer);
     MakePrefab(buzzer);
-    const std::string now = "at " + std::to_string(net::GetTimeMS());
+    const std::string now = "at " + std::to_string(net::GetTimeMS()) + " by 0";
     GameObject* made = Create(buzzer, {}, Quaternionf::kIdentity);
     Call(*made->FindComponent<NetworkView>(), "Stamp", {}, {kServer}, 0);
     EXPECT_EQ(TakeJournal(), (Lines{now, now}));

@@ -3,6 +3,7 @@
 #include "engine/assets/loading/PreloadLevelOperation.h"
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/physics/HingeJoint.h"
+#include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/BoxCollider.h"
 #include "engine/physics/colliders/CharacterController.h"
@@ -1744,19 +1745,26 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     NetworkView& view = *byPlace.FindComponent<NetworkView>();
     view.SetViewID(NetworkViewID::Allocated(51));
     view.SetObserved(byPlace.FindComponent<Transform>());
-    const auto tell = [&](float x) {
+    const auto tell = [&](float x, float speed = -0.3f) {
         const auto begin = [x](const NetworkViewID& id) {
             return Fields().Stamp().Byte(128).View(id).Changes({x, 9, 0, kSame, kSame, kSame, 1});
         };
         client.Send(begin(view.GetViewID()).Changes({1, 1, 1}));
-        // With what it gains in a step or two before it is put back.
-        client.Send(begin(kFirstClients).Changes({kSame, -0.3f, kSame}).Bits("000"));
+        client.Send(begin(kFirstClients).Changes({kSame, speed, kSame}).Bits("000"));
     };
+    // In games with small things, gravity is that strong.
+    GetPhysicsManager().SetGravity({0, -98.1f, 0});
+    tell(0, 0);
+    Run(300);
+    EXPECT_NEAR(itself.GetPosition().y, 9, 0.01f) << "to whoever joins late";
     for (int round = 0; round < 30; ++round) {
         // Here it was still falling when it was caught.
         byPlace.SetVelocity({0, -5, 0});
-        tell(0.1f * round);
+        // With what it gains in a step or two before it is put back.
+        tell(0.1f * round, -3);
         Run(70);
+        if (round < 20) continue;
+        for (Rigidbody* body : {&byPlace, &itself}) EXPECT_NEAR(body->GetPosition().y, 9, 0.01f) << round;
     }
     // Time may run fast, and it then falls further until it is stopped.
     GetTimeManager().SetTimeScale(3);
@@ -1766,7 +1774,11 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     GetTimeManager().SetTimeScale(1);
     for (const int seconds : {0, 1, 2, 5}) {
         // Once, something here knocks it down.
-        if (seconds == 2) byPlace.SetPosition({3, 5, 0});
+        if (seconds == 2) {
+            byPlace.SetPosition({3, 5, 0});
+            Run(300);
+            EXPECT_LT(byPlace.GetPosition().y, 4);
+        }
         Run(1000 * seconds);
         EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.2f) << seconds;
         EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << seconds;
@@ -1778,6 +1790,8 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << "carried on";
 
     // One is handed to another player, and the owner of the other leaves.
+    tell(4.1f);
+    Run(50);
     view.SetViewID(NetworkViewID::Allocated(500));
     client->CloseConnection(address, true);
     Run(1500);
