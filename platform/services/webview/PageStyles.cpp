@@ -363,7 +363,7 @@ std::string SimplifyStyles(const std::string& original) {
     // of its background; what stays in view; or a flexible box. The counts bound the search, which is recursive.
     static const std::regex pattern(
         R"re(((?:rgba?|hsla?|oklch)\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
-        R"re(|((?:(?:color|background|--[a-z][\w-]{0,40})\s{0,4}:)re"
+        R"re(|((?:(?:color|background)\s{0,4}:|--[a-z][\w-]{0,40}\s{0,4}[:,])re"
         R"re(|border(?:-\w{3,6})?\s{0,4}:(?:\s{0,4}[\w.]{1,9}){0,2})\s{0,4}))re"
         R"re(#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
         R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"

@@ -389,7 +389,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "block'>d"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
         {"<p style='background-color: RGBA(255, 0, 0, 1)'>a", "<p style='background: red'>a"},
-        {"<style>:root { --paper: #ffff0033 } p { background: var(--paper); border: 1px solid #0000 }</style><p>a",
+        {"<style>:root { --paper: #ffff0033 } p { background: var(--paper, lime) }</style>"
+         "<p style='border: 1px solid var(--line, #0000)'>a",
          "<p style='background: rgba(255, 255, 0, 0.2); border: 1px solid transparent'>a"},
         {"<style>.my--no:hover {} p { --o: 1; color: rgb(255 0 0/var(--o,1)); "
          "background: var( --no, var(--none, rgb(0, 0, 255))) }</style><p>a",
