@@ -11,7 +11,7 @@ files_since() {
     git diff -z --name-only --diff-filter=d "$1" -- "${patterns[@]}"
     git ls-files -z --others --exclude-standard -- "${patterns[@]}"
 }
-clang_format() { xargs -0 --no-run-if-empty -P "$(nproc)" -n 32 clang-format "$@"; }
+clang_format() { xargs -0 --no-run-if-empty -P "$(nproc)" -n 32 clang-format-19 "$@"; }
 
 case ${1:-} in
     --all) files_since "$nothing" | clang_format -i ;;

@@ -80,8 +80,7 @@ std::string FormatRows(std::span<const HighScore> scores) {
     std::string rows;
     for (const HighScore& entry : scores) {
         std::string name = entry.userName;
-        std::ranges::replace_if(
-            name, [](char c) { return c == ',' || c == ':'; }, '_');
+        std::ranges::replace_if(name, [](char c) { return c == ',' || c == ':'; }, '_');
         rows += name + "," + std::to_string(entry.score) + ":";
     }
     return rows;

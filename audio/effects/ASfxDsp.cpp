@@ -114,7 +114,7 @@ float ASfxDsp::FilterInput(float input) {
     return output;
 }
 
-float ASfxDsp::Tap(const DelayLine& line, PerLine<uint32_t> Delays::*delay, int index) const {
+float ASfxDsp::Tap(const DelayLine& line, PerLine<uint32_t> Delays::* delay, int index) const {
     const float signal = line.tap((m_Delays.*delay)[index]);
     if (!m_DelayFade.isMoving()) return signal;
     return vexil::Lerp(line.tap((m_OldDelays.*delay)[index]), signal, m_DelayFade.get());

@@ -32,7 +32,7 @@ public:
         PerLine<float> damping{};    ///< Of each line's one-pole lowpass.
         PerLine<float> passGains{};  ///< Of one pass through each line.
         float diffusion = 0;         ///< tan θ, where pairs of lines are mixed by turning them through θ.
-        float allPassGain = 1;  ///< cos³ θ, which makes up for leaving the cosine out of the three mixing stages.
+        float allPassGain = 1;       ///< cos³ θ, which makes up for leaving the cosine out of the three mixing stages.
         float reflectionsGain = 0;
         float reverbGain = 0;
     };
@@ -80,7 +80,7 @@ private:
     void FollowSettings();
     float FilterInput(float input);
     /// What a line gives after a delay, of which there may be an old one and a new one.
-    float Tap(const DelayLine& line, PerLine<uint32_t> Delays::*delay, int index) const;
+    float Tap(const DelayLine& line, PerLine<uint32_t> Delays::* delay, int index) const;
     /// Runs the network for one frame, and answers what each line contributes to the output.
     PerLine<float> Step(float input);
 

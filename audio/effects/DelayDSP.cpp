@@ -8,8 +8,7 @@
 namespace Chime {
 namespace {
 
-#define CHANNEL_DELAY(n) \
-    { "Delay ch" #n, "ms", 0, 10000, 0, "Channel #" #n " delay in ms.  0  to 10000.  Default = 0." }
+#define CHANNEL_DELAY(n) {"Delay ch" #n, "ms", 0, 10000, 0, "Channel #" #n " delay in ms.  0  to 10000.  Default = 0."}
 constexpr ParameterDescription kDelayParameters[] = {
     CHANNEL_DELAY(0),
     CHANNEL_DELAY(1),

@@ -14,8 +14,7 @@ constexpr size_t kLongestTail = 5;
 template <Family kFamily>
 constexpr std::array kRoutines = []<size_t... kTailWords>(std::index_sequence<kTailWords...>) {
     return std::array{TransformRange<kFamily, kTailWords>...};
-}
-(std::make_index_sequence<kLongestTail + 1>());
+}(std::make_index_sequence<kLongestTail + 1>());
 
 /// The channels between the normal and the tangent, which are copied as one run of words.
 struct Tail {

@@ -49,7 +49,7 @@ void BuildDerivationMatrix() {
     }
 }
 
-void RunCallbacks(Object::ClassCallback ClassCallbacks::*which) {
+void RunCallbacks(Object::ClassCallback ClassCallbacks::* which) {
     for (const auto& [id, callbacks] : gRegistry.callbacks) {
         if (callbacks.*which) (callbacks.*which)();
     }

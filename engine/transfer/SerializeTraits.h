@@ -46,7 +46,7 @@ struct PlainDataTraits {
 
 /// Numbers and booleans.
 template <class T>
-requires std::is_arithmetic_v<T>
+    requires std::is_arithmetic_v<T>
 struct SerializeTraits<T> {
     // A stored boolean may be any byte, so each is read by itself.
     static constexpr bool kIsPlainData = !std::is_same_v<T, bool>;
@@ -74,7 +74,7 @@ struct SerializeTraits<T> {
 
 /// An enumeration is stored as its underlying integer. Reading does not check the value.
 template <class T>
-requires std::is_enum_v<T>
+    requires std::is_enum_v<T>
 struct SerializeTraits<T> : PlainDataTraits {
     static const char* GetTypeString() { return SerializeTraits<std::underlying_type_t<T>>::GetTypeString(); }
 
@@ -126,9 +126,7 @@ struct SerializeTraits<T> {
 
 /// A map or a set, with or without repeated keys.
 template <class T>
-concept KeyedContainer = requires {
-    typename T::key_type;
-};
+concept KeyedContainer = requires { typename T::key_type; };
 
 /// The element of a keyed container, with a key that can be read into.
 template <class T>

@@ -14,7 +14,8 @@ template <typename Result, typename... Arguments>
 class FunctionRef<Result(Arguments...)> {
 public:
     template <typename Callable>
-    requires std::is_invocable_r_v<Result, const Callable&, Arguments...> FunctionRef(const Callable& callable)
+        requires std::is_invocable_r_v<Result, const Callable&, Arguments...>
+    FunctionRef(const Callable& callable)
         : target(std::addressof(callable)), trampoline([](const void* object, Arguments... arguments) -> Result {
               return (*static_cast<const Callable*>(object))(std::forward<Arguments>(arguments)...);
           }) {}

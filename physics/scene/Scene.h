@@ -117,8 +117,7 @@ public:
     void setFrameSteps(float steps) { DynContextSetFrameSteps(fwScene.getContext(), steps); }
     /// `callTime` is how long the user's forces act. It may differ from the length of the substeps that are due now.
     /// After those, `carriedTime` is left until the time to which the user has moved his kinematic bodies.
-    void runSubsteps(
-        uint32_t count, float callTime, float carriedTime, FunctionRef<void()> betweenSubsteps = [] {});
+    void runSubsteps(uint32_t count, float callTime, float carriedTime, FunctionRef<void()> betweenSubsteps = [] {});
     void runSubsteps(uint32_t count) { runSubsteps(count, static_cast<float>(count) * timestep, 0); }
     /// For those who give field forces anew between substeps. Otherwise they last until the end of the call.
     void dropFieldForces();

@@ -269,10 +269,7 @@ TEST_F(ChangeTest, OfTheRoom) {
         {"another parent", [&] { other->addGroup(*group); }},
         {"the parent's end", [&] { other.reset(); }},
         {"another room", [&] { hall->setProperties(kPipe); }},
-        {"out of it",
-         [&] {
-             system.set3DListenerAttributes({.position = {0, 0, 30}});
-         }},
+        {"out of it", [&] { system.set3DListenerAttributes({.position = {0, 0, 30}}); }},
         {"into it", [&] { system.set3DListenerAttributes({}); }},
         {"the room's end", [&] { hall.reset(); }},
     };

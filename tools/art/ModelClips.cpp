@@ -74,7 +74,7 @@ Model::Clip ReadClip(const Model& model, const std::string& name, const SourceNo
 
 /// If any clip moves this channel of a bone, all the others hold it at rest.
 template <class Value>
-void HoldAtRest(Model& model, int bone, std::vector<Value> Model::Track::*channel, const Value& rest) {
+void HoldAtRest(Model& model, int bone, std::vector<Value> Model::Track::* channel, const Value& rest) {
     const auto isStill = [&](const Model::Clip& clip) { return (clip.tracks[bone].*channel).empty(); };
     if (std::ranges::all_of(model.clips, isStill)) return;
     for (Model::Clip& clip : model.clips) {

@@ -58,8 +58,7 @@ bool NetPeer::IsFromFormerConnection(const Packet& packet) const {
 }
 
 int NetPeer::GetIndexFromAddress(const SystemAddress& address) const {
-    return Ask(
-        address, AlsoClosed, [](const Record& remote) { return remote.address.systemIndex; }, -1);
+    return Ask(address, AlsoClosed, [](const Record& remote) { return remote.address.systemIndex; }, -1);
 }
 
 SystemAddress NetPeer::GetAddressFromIndex(size_t index) const {
@@ -125,18 +124,15 @@ std::optional<ConnectionStatistics> NetPeer::GetStatisticsByIndex(size_t index) 
 }
 
 int NetPeer::GetAveragePing(const PeerTarget& target) const {
-    return Ask(
-        target, AlsoClosed, [](const Record& remote) { return remote.pings.GetAverage(); }, -1);
+    return Ask(target, AlsoClosed, [](const Record& remote) { return remote.pings.GetAverage(); }, -1);
 }
 
 int NetPeer::GetLastPing(const PeerTarget& target) const {
-    return Ask(
-        target, AlsoClosed, [](const Record& remote) { return remote.pings.GetLast(); }, -1);
+    return Ask(target, AlsoClosed, [](const Record& remote) { return remote.pings.GetLast(); }, -1);
 }
 
 int NetPeer::GetLowestPing(const PeerTarget& target) const {
-    return Ask(
-        target, AlsoClosed, [](const Record& remote) { return remote.pings.GetLowest(); }, -1);
+    return Ask(target, AlsoClosed, [](const Record& remote) { return remote.pings.GetLowest(); }, -1);
 }
 
 size_t NetPeer::CountLocalAddresses() const {

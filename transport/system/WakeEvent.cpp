@@ -7,7 +7,9 @@ void WakeEvent::Signal() {
     if (m_IsSignalled.exchange(true)) return;
 
     // The waiter holds the mutex from testing the flag until it sleeps, so passing through it closes that gap.
-    { const std::lock_guard lock(m_Mutex); }
+    {
+        const std::lock_guard lock(m_Mutex);
+    }
     m_Condition.notify_one();
 }
 

@@ -31,7 +31,8 @@ struct BitSpan {
 
 /// The bytes of a number as they lie in memory.
 template <class Number>
-requires std::is_arithmetic_v<Number> ByteSpan BytesOf(const Number& number) {
+    requires std::is_arithmetic_v<Number>
+ByteSpan BytesOf(const Number& number) {
     return {reinterpret_cast<const uint8_t*>(&number), sizeof number};
 }
 

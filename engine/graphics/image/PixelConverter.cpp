@@ -98,8 +98,7 @@ template <bool Scaled, bool ToLuminance>
 SpanFunction GetGeneralSpan(int sourceBytes, int destinationBytes) {
     static constexpr auto kSpans = []<int... I>(std::integer_sequence<int, I...>) {
         return std::array{&GeneralSpan<I / kMaxBytesPerPixel + 1, I % kMaxBytesPerPixel + 1, Scaled, ToLuminance>...};
-    }
-    (std::make_integer_sequence<int, kMaxBytesPerPixel * kMaxBytesPerPixel>());
+    }(std::make_integer_sequence<int, kMaxBytesPerPixel * kMaxBytesPerPixel>());
     return kSpans[(sourceBytes - 1) * kMaxBytesPerPixel + destinationBytes - 1];
 }
 
@@ -107,8 +106,7 @@ template <bool Scaled>
 SpanFunction GetConversionSpan(const PixelFormat& destination, const PixelFormat& source) {
     static constexpr auto kFastSpans = []<size_t... I>(std::index_sequence<I...>) {
         return std::array{&FastSpan<I / kKnown.size(), I % kKnown.size(), Scaled>...};
-    }
-    (std::make_index_sequence<kKnown.size() * kKnown.size()>());
+    }(std::make_index_sequence<kKnown.size() * kKnown.size()>());
 
     const size_t from = std::ranges::find(kKnown, source) - kKnown.begin();
     const size_t to = std::ranges::find(kKnown, destination) - kKnown.begin();

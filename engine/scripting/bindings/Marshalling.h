@@ -33,9 +33,7 @@ class MonoBehaviour;
 class Transform;
 
 template <class T>
-concept Complete = requires {
-    sizeof(T);
-};
+concept Complete = requires { sizeof(T); };
 
 template <class T>
 concept EngineObject = Complete<T> && std::derived_from<std::remove_cvref_t<T>, Object>;
@@ -63,14 +61,13 @@ inline constexpr bool kIsHandle<PPtr<T>> = true;
 
 /// A structure that has the same layout on both sides.
 template <class T>
-concept ValueType =
-    std::is_class_v<std::remove_cvref_t<T>> && std::is_trivially_copyable_v<std::remove_cvref_t<T>> && !Text<T> &&
-    !kIsHandle<std::remove_cvref_t<T>>;
+concept ValueType = std::is_class_v<std::remove_cvref_t<T>> && std::is_trivially_copyable_v<std::remove_cvref_t<T>> &&
+                    !Text<T> && !kIsHandle<std::remove_cvref_t<T>>;
 
 /// Crosses over as it is. A pointer to a class that is only declared might be an engine object, and so may not.
 template <class T>
-concept Unconverted = std::is_scalar_v<T> &&
-    (Complete<std::remove_pointer_t<T>> || std::same_as<T, MonoString*> || std::same_as<T, MonoArray*>);
+concept Unconverted = std::is_scalar_v<T> && (Complete<std::remove_pointer_t<T>> || std::same_as<T, MonoString*> ||
+                                              std::same_as<T, MonoArray*>);
 
 /// Makes a parameter of type `T` from what the runtime passes.
 template <class T>

@@ -230,8 +230,7 @@ void ConvexOnMesh::dropBackFaces() {
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
     const auto heightOver = [&](const CutTriangle& triangle) { return triangle.plane.distance(eye); };
     const auto mayHaveSunk = [&](float height) { return height <= 0 && height > -sinkAllowance; };
-    if (std::ranges::any_of(
-            triangles, [](float height) { return height <= 0; }, heightOver)) {
+    if (std::ranges::any_of(triangles, [](float height) { return height <= 0; }, heightOver)) {
         findEye();
         findFacings();
         dropFarSides();

@@ -11,7 +11,7 @@ namespace ph {
 /// A list of at most `capacity` entries for the length of one sweep. It lies on the stack while it fits the
 /// foundation's budget for sweeps, and comes from the user's allocator otherwise.
 template <typename T>
-requires std::is_trivially_destructible_v<T>
+    requires std::is_trivially_destructible_v<T>
 class SweepScratch {
 public:
     explicit SweepScratch(size_t capacity)

@@ -2,7 +2,7 @@
 
 namespace ph {
 
-void SimConstraintBase::attach(SimBodyAtom* first, SimBodyAtom* second, SimConstraintList SimBodyAtom::*list) {
+void SimConstraintBase::attach(SimBodyAtom* first, SimBodyAtom* second, SimConstraintList SimBodyAtom::* list) {
     atom0 = first;
     atom1 = second;
     if (atom0) (atom0->*list).pushFront(link0, *this);

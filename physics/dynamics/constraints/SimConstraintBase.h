@@ -45,7 +45,7 @@ protected:
     ~SimConstraintBase() = default;
 
     /// Adds the constraint to the given list of both atoms.
-    void attach(SimBodyAtom* first, SimBodyAtom* second, SimConstraintList SimBodyAtom::*list);
+    void attach(SimBodyAtom* first, SimBodyAtom* second, SimConstraintList SimBodyAtom::* list);
 
 private:
     /// A sleeping atom has no solver body and counts as the static world.

@@ -64,7 +64,7 @@ DynAtomSides DynAtomSidesLookup(DynHandle context, DynHandle atom0, DynHandle at
 
 /// Takes a constraint from one of a context's pools and ties it to the two atoms that `desc` names.
 template <class Pool, class Desc>
-DynHandle DynConstraintCreate(DynHandle handle, Pool SimDynamics::*pool, const Desc& desc, const char* caller) {
+DynHandle DynConstraintCreate(DynHandle handle, Pool SimDynamics::* pool, const Desc& desc, const char* caller) {
     SimContext* context = DynContextLookup(handle, caller);
     if (!context) return kDynNoHandle;
     const DynAtomSides sides = DynAtomSidesLookup(handle, desc.atom0, desc.atom1, caller);

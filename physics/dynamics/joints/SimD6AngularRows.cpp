@@ -194,7 +194,7 @@ void SimD6AngularRows::addConeLimit(const PhQuat& swing) const {
     const float tangent = swingAxis.unitize();
     if (tangent == 0) return;
 
-    const auto blend = [&](float DynD6Limit::*field) {
+    const auto blend = [&](float DynD6Limit::* field) {
         return blendAroundCone(swingAxis, rows.joint.limits[kSwing1Limit].*field,
                                rows.joint.limits[kSwing2Limit].*field);
     };

@@ -18,7 +18,7 @@ struct ListSlot {
 };
 
 /// Lists each object at most once. `Slot` names the member in which the object keeps its position.
-template <typename T, ListSlot T::*Slot>
+template <typename T, ListSlot T::* Slot>
 class IndexedList {
 public:
     /// Does nothing when the object is listed already.
@@ -58,7 +58,7 @@ private:
 };
 
 /// A list that keeps its active members in front of the others.
-template <typename T, ListSlot T::*Slot>
+template <typename T, ListSlot T::* Slot>
 class ActivityList {
 public:
     /// A new member is inactive.

@@ -67,7 +67,7 @@ void HeightFieldShape::setColumnScale(float value) {
                 LowHeightField::isUsableSpacing(value) ? nullptr : "setColumnScale: Column scale must be non-zero!");
 }
 
-void HeightFieldShape::changeScale(float LowHeightFieldDesc::*scale, DynShapeFloat property, float value,
+void HeightFieldShape::changeScale(float LowHeightFieldDesc::* scale, DynShapeFloat property, float value,
                                    const char* complaint) {
     LowHeightFieldDesc desc = surface.getDesc();
     if (std::fabs(std::exchange(desc.*scale, value) - value) < kFloatEpsilon) return;

@@ -75,7 +75,7 @@ private:
     /// Of a field that has just one material besides the holes, that material; otherwise the hole material.
     uint16_t getEffectiveHoleMaterial() const;
 
-    void changeScale(float LowHeightFieldDesc::*scale, DynShapeFloat property, float value, const char* complaint);
+    void changeScale(float LowHeightFieldDesc::* scale, DynShapeFloat property, float value, const char* complaint);
     void updateLowLevelFlags();
 
     const HeightField* field;

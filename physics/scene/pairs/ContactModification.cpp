@@ -9,7 +9,7 @@ namespace {
 /// Ties a field of the user's record to its low-level property and to the changes that cover it.
 template <typename Value, typename Property>
 struct Field {
-    Value PhModifiableContact::*member;
+    Value PhModifiableContact::* member;
     Property property;
     PhContactChanges changes;
 };

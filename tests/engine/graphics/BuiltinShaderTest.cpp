@@ -20,11 +20,8 @@ ColorRGBAf Over(const ColorRGBAf& color, float opacity) {
 /// Alpha is left out: nothing reads it from the screen.
 testing::Matcher<ColorRGBA32> LooksLike(ColorRGBAf color) {
     color.a = 1;
-    return testing::ResultOf(
-        [](ColorRGBA32 pixel) {
-            return ColorRGBA32{pixel.r, pixel.g, pixel.b, 255};
-        },
-        IsColor(color, 3));
+    return testing::ResultOf([](ColorRGBA32 pixel) { return ColorRGBA32{pixel.r, pixel.g, pixel.b, 255}; },
+                             IsColor(color, 3));
 }
 
 class BuiltinShaders : public GraphicsFixture {

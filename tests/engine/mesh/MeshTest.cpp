@@ -40,18 +40,9 @@ TEST_F(MeshTest, RefusesBadInputAndStaysAsItWas) {
          "subMeshCount"},
         {[&] { return mesh.SetUV(std::vector<Vector2f>(3)); }, "Mesh.uv is out of bounds"},
         {[&] { return mesh.SetColors(std::vector<ColorRGBAf>(5)); }, "Mesh.colors is out of bounds"},
-        {[&] {
-             return mesh.SetTriangles(Indices{0, 1, 2}, 1);
-         },
-         "Submesh index is out of bounds"},
-        {[&] {
-             return mesh.SetTriangles(Indices{0, 1});
-         },
-         "must be a multiple of 3"},
-        {[&] {
-             return mesh.SetTriangles(Indices{0, 1, 4});
-         },
-         "referencing out of bounds vertices"},
+        {[&] { return mesh.SetTriangles(Indices{0, 1, 2}, 1); }, "Submesh index is out of bounds"},
+        {[&] { return mesh.SetTriangles(Indices{0, 1}); }, "must be a multiple of 3"},
+        {[&] { return mesh.SetTriangles(Indices{0, 1, 4}); }, "referencing out of bounds vertices"},
     };
     for (const auto& [call, message] : cases) {
         EXPECT_FALSE(call()) << message;

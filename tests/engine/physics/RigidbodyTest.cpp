@@ -61,15 +61,9 @@ TEST_F(Bodies, WakeWhenSomethingStaticComesOrGrowsIntoThem) {
     Thing wall = Add<BoxCollider>("Wall", {0, -3, 0}, Motion::kStatic);
     Thing ball = Add("Ball", {0, kRestHeight, 0}, Motion::kDynamic);
     const std::function<void()> changes[] = {
-        [&] {
-            Add<BoxCollider>("NewWall", {-0.8f, 0.5f, 0}, Motion::kStatic);
-        },
-        [&] {
-            wall.transform.SetPosition(ball.transform.GetPosition() - Vector3f{0.8f, 0, 0});
-        },
-        [&] {
-            wall.transform.SetLocalScale({1.5f, 1, 1});
-        },
+        [&] { Add<BoxCollider>("NewWall", {-0.8f, 0.5f, 0}, Motion::kStatic); },
+        [&] { wall.transform.SetPosition(ball.transform.GetPosition() - Vector3f{0.8f, 0, 0}); },
+        [&] { wall.transform.SetLocalScale({1.5f, 1, 1}); },
     };
     for (const auto& change : changes) {
         Step(100);

@@ -35,18 +35,10 @@ TEST_F(Triggers, NoticeEveryKindOfChangeWhileAllBodiesSleep) {
         auto& sphere = static_cast<SphereCollider&>(blast.collider);
         const std::function<void(bool)> changes[] = {
             [&](bool on) { sphere.SetRadius(on ? 2 : 0); },
-            [&](bool on) {
-                sphere.SetCenter({on ? 2.0f : 0, 0, 0});
-            },
-            [&](bool on) {
-                blast.transform.SetPosition({on ? 2.0f : 0, 0, 0});
-            },
-            [&](bool on) {
-                enemy.transform.SetLocalScale({1, on ? -5.0f : 1, 1});
-            },
-            [&](bool on) {
-                enemy.body->MovePosition({on ? 0 : 2.0f, 0, 0});
-            },
+            [&](bool on) { sphere.SetCenter({on ? 2.0f : 0, 0, 0}); },
+            [&](bool on) { blast.transform.SetPosition({on ? 2.0f : 0, 0, 0}); },
+            [&](bool on) { enemy.transform.SetLocalScale({1, on ? -5.0f : 1, 1}); },
+            [&](bool on) { enemy.body->MovePosition({on ? 0 : 2.0f, 0, 0}); },
         };
         for (const auto& change : changes) {
             for (const bool on : {true, false}) {

@@ -109,8 +109,7 @@ protected:
     }
 
     void Cancel(Call& call) {
-        m_Calls.CancelCalls(
-            m_Target, Run, [](void* data, const void* wanted) { return data == wanted; }, &call);
+        m_Calls.CancelCalls(m_Target, Run, [](void* data, const void* wanted) { return data == wanted; }, &call);
     }
 
     DelayedCallManager& m_Calls = GetDelayedCallManager();

@@ -78,8 +78,7 @@ protected:
     /// Opens the play page and chooses its gold button, and then that of each page that follows.
     void StartGame() {
         OpenPlayPage();
-        Await(
-            "the stage", [&] { return ShowsHud(); }, [&] { PressKey("Return"); });
+        Await("the stage", [&] { return ShowsHud(); }, [&] { PressKey("Return"); });
     }
 
     void PressKey(const char* key) {

@@ -130,15 +130,10 @@ TEST_F(Callbacks, OfAQueryMayReleaseShapesThatWereStillToBeReported) {
     PhShape* buffer[1];
     const PhShapeResults results{buffer, &demolisher};
     const PhPlane ceiling{kAxisY, -50};
-    const std::function<uint32_t()> queries[] = {[&] {
-                                                     return scene->raycastAllShapes({{-5, 2, 0}, kAxisX}, demolisher);
-                                                 },
-                                                 [&] {
-                                                     return scene->overlapSphereShapes({{}, 100}, results);
-                                                 },
-                                                 [&] {
-                                                     return scene->cullShapes({&ceiling, 1}, results);
-                                                 }};
+    const std::function<uint32_t()> queries[] = {
+        [&] { return scene->raycastAllShapes({{-5, 2, 0}, kAxisX}, demolisher); },
+        [&] { return scene->overlapSphereShapes({{}, 100}, results); },
+        [&] { return scene->cullShapes({&ceiling, 1}, results); }};
     for (const auto& query : queries) {
         for (int i = 0; i < 20; ++i) addStatic({i * 2.0f, 2, 0}, kUnitBox);
         EXPECT_EQ(query(), 1u);

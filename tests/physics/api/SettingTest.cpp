@@ -52,10 +52,7 @@ TEST_F(SettingTest, WhateverLetsACrateGoWakesIt) {
         {"groups mask", [&] { crate->getShapes()[0]->setGroupsMask({2}); }},
         {"shape's response", [&] { crate->getShapes()[0]->setFlag(PhShapeFlag::kDisableResponse, true); }},
         {"actor's response", [&] { ground->raiseActorFlag(PhActorFlag::kDisableResponse); }},
-        {"gravity",
-         [&] {
-             scene->setGravity({0, 2, 0});
-         }},
+        {"gravity", [&] { scene->setGravity({0, 2, 0}); }},
         {"kinematic", [&] { holdInTheAir(PhBodyFlag::kKinematic); }},
         {"ground turned",
          [&] {

@@ -352,10 +352,7 @@ TEST_F(ControllerTest, InvalidDescriptionsAndCallsChangeNothing) {
         {[&] { manager->releaseController(first); },
          "ControllerManager::releaseController: The controller is not one of this manager!"},
         {[&] { third.move(PhVec3(NAN)); }, "Controller::move: The displacement must be finite!"},
-        {[&] {
-             third.setPosition({NAN, 0, 0});
-         },
-         "Controller::setPosition: The position must be finite!"},
+        {[&] { third.setPosition({NAN, 0, 0}); }, "Controller::setPosition: The position must be finite!"},
         {[&] { third.setRadius(-1); }, "Controller::setRadius: The size must be positive!"},
         {[&] { third.setClimbingMode(PhClimbingMode{2}); }, "Controller::setClimbingMode: Unknown mode!"},
     });

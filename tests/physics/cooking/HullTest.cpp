@@ -64,10 +64,7 @@ TEST(Hull, EnclosesAwkwardCloudsOfAnySizeAndThickness) {
              return PhVec3(std::cos(turn), step(3), std::sin(turn));
          }},
         {"rough box", [&] { return clamp(random.point() * 3, PhVec3(-1), PhVec3(1)) + random.point() * 1e-3f; }},
-        {"flat",
-         [&] {
-             return multiply(random.point(), {1, 0, 1});
-         }},
+        {"flat", [&] { return multiply(random.point(), {1, 0, 1}); }},
         {"line", [&] { return kAxisX * random.between(-1, 1); }},
     };
     for (const auto& [name, makePoint] : kinds) {

@@ -25,7 +25,7 @@ std::optional<float> capsuleEntry(const PhRay& ray, const PhCapsule& capsule) {
 }
 
 template <typename Hit>
-std::optional<float> field(const std::optional<Hit>& hit, float Hit::*member) {
+std::optional<float> field(const std::optional<Hit>& hit, float Hit::* member) {
     return hit ? std::optional((*hit).*member) : std::nullopt;
 }
 

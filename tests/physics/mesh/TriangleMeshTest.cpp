@@ -13,9 +13,8 @@ TEST(TriangleMesh, ThreadsThatAskAtOnceShareTheDerivedData) {
     {
         std::vector<std::jthread> threads;
         for (auto& answers : seen) {
-            threads.emplace_back([&] {
-                answers = {mesh->getVertexNormals().data(), mesh->getEdgeList(), mesh->getAdjacencies()};
-            });
+            threads.emplace_back(
+                [&] { answers = {mesh->getVertexNormals().data(), mesh->getEdgeList(), mesh->getAdjacencies()}; });
         }
     }
     EXPECT_THAT(seen[0], testing::Each(testing::NotNull()));

@@ -6,12 +6,12 @@
 namespace vexil {
 namespace {
 
-template <float EmissionSettings::*Field>
+template <float EmissionSettings::* Field>
 float GetSetting(ParticleEmitter& self) {
     return self.GetSettings().*Field;
 }
 
-template <float EmissionSettings::*Field>
+template <float EmissionSettings::* Field>
 void SetSetting(ParticleEmitter& self, float value) {
     self.GetSettings().*Field = value;
 }

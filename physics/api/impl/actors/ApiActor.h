@@ -182,7 +182,7 @@ private:
                            const PhVec3& point, PhForceMode mode, bool wake);
     void changeLinearVelocity(Body& body, const PhVec3& velocity);
     void changeAngularVelocity(Body& body, const PhVec3& velocity);
-    void setSleepSetting(Operation operation, float SleepSettings::*setting, float value);
+    void setSleepSetting(Operation operation, float SleepSettings::* setting, float value);
 
     /// The centre of mass and the principal axes, in the world.
     static PhPose massFrameOf(const Body& body) { return body.getGlobalPose() * body.getMassLocalPose(); }

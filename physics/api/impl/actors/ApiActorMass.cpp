@@ -58,15 +58,13 @@ void ApiActor::setCMassGlobalPose(const PhMat34& pose) {
 }
 
 void ApiActor::setCMassGlobalPosition(const PhVec3& position) {
-    disturbBody("setCMassGlobalPosition", Needs::kSimulatedBody, [&](Body& body) {
-        moveMassFrameTo(body, {massFrameOf(body).q, position});
-    });
+    disturbBody("setCMassGlobalPosition", Needs::kSimulatedBody,
+                [&](Body& body) { moveMassFrameTo(body, {massFrameOf(body).q, position}); });
 }
 
 void ApiActor::setCMassGlobalOrientation(const PhMat33& orientation) {
-    disturbBody("setCMassGlobalOrientation", Needs::kSimulatedBody, [&](Body& body) {
-        moveMassFrameTo(body, {orientation.toQuat(), massFrameOf(body).p});
-    });
+    disturbBody("setCMassGlobalOrientation", Needs::kSimulatedBody,
+                [&](Body& body) { moveMassFrameTo(body, {orientation.toQuat(), massFrameOf(body).p}); });
 }
 
 PhMat34 ApiActor::getCMassLocalPose() const {

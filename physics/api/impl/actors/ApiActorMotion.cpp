@@ -208,7 +208,7 @@ void ApiActor::putToSleep() {
     });
 }
 
-void ApiActor::setSleepSetting(Operation operation, float SleepSettings::*setting, float value) {
+void ApiActor::setSleepSetting(Operation operation, float SleepSettings::* setting, float value) {
     const auto change = [&](Body& body) {
         SleepSettings settings = body.getSleepSettings();
         settings.*setting = value;

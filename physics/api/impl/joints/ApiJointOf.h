@@ -34,7 +34,7 @@ protected:
 
     /// Replaces one setting. The caller holds the lock.
     template <class Value>
-    void change(Value Settings::*setting, const Value& value) {
+    void change(Value Settings::* setting, const Value& value) {
         Settings changed = settings();
         changed.*setting = value;
         core().setSettings(changed);
@@ -42,7 +42,7 @@ protected:
 
     /// The same for a setting that acts only with its flag, which is then raised; and wakes the actors.
     template <class Value, class Flag>
-    void switchOn(Flag flag, Value Settings::*setting, const Value& value) {
+    void switchOn(Flag flag, Value Settings::* setting, const Value& value) {
         change(setting, value);
         change(&Settings::flags, settings().flags | flag);
         wakeActors();

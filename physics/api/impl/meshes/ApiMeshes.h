@@ -30,7 +30,7 @@ public:
 
 protected:
     ApiCookedMesh(const ApiPhysicsSDK& owner, const char* publicName, PhMemoryTag coreTag)
-        : sdk(owner), core(new (coreTag) Core), name(publicName) {}
+        : sdk(owner), core(new(coreTag) Core), name(publicName) {}
 
     const ApiPhysicsSDK& sdk;
     std::unique_ptr<Core> core;

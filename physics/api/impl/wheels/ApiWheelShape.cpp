@@ -65,7 +65,7 @@ private:
     const Settings& settings() const { return wheel().getSettings(); }
 
     template <class Value>
-    void set(Operation operation, Value Settings::*field, const Value& value) {
+    void set(Operation operation, Value Settings::* field, const Value& value) {
         if (const auto guard = lockForWriting(operation)) {
             Settings changed = settings();
             changed.*field = value;

@@ -70,7 +70,7 @@ void SimLaneBodies::holdHinges(const Lanes<SimSolverSide>& sides, const Vec3x4& 
 
 /// What would turn a body about a frozen axis is met by its bearings, which also changes how it turns about the others.
 void SimLaneBodies::freezeTurns(const Lanes<SimSolverSide>& sides) {
-    constexpr Float4 Vec3x4::*kComponents[] = {&Vec3x4::x, &Vec3x4::y, &Vec3x4::z};
+    constexpr Float4 Vec3x4::* kComponents[] = {&Vec3x4::x, &Vec3x4::y, &Vec3x4::z};
     Vec3x4* const rows[] = {&inverseInertia.x, &inverseInertia.y, &inverseInertia.z};
     for (int axis = 0; axis < 3; ++axis) {
         const Int4 isFrozen =

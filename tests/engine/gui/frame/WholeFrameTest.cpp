@@ -93,9 +93,8 @@ protected:
             .SetLocalEulerAngles({45, 30, 0});
         Light& lamp = AddLight(engine, {.color = {1, 0.6f, 0.2f, 1}, .intensity = 2, .range = 4, .drawHalo = true},
                                {4, 1.5f, -1});
-        parts.emplace_back("halo", [&lamp] {
-            lamp.SetSettings({.color = {1, 0.6f, 0.2f, 1}, .intensity = 2, .range = 4});
-        });
+        parts.emplace_back("halo",
+                           [&lamp] { lamp.SetSettings({.color = {1, 0.6f, 0.2f, 1}, .intensity = 2, .range = 4}); });
 
         Flare& flare = CreateObject<Flare>();
         flare.SetTexture(&glow, Flare::kGrid);

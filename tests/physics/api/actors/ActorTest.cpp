@@ -86,15 +86,10 @@ TEST_F(Actors, TheStepObeysWhatWasSetAfterCreation) {
     } cases[] = {
         {[](PhActor&) {}, 1},
         {[](PhActor& a) { a.setMaxAngularVelocity(0.25f); }, 0.25f},
-        {[](PhActor& a) {
-             a.setMassSpaceInertiaTensor({1, 1, 5});
-         },
-         0.2f},
+        {[](PhActor& a) { a.setMassSpaceInertiaTensor({1, 1, 5}); }, 0.2f},
         {[](PhActor& a) { a.setCMassOffsetLocalPosition(-kAxisX); }, 2},
         {[](PhActor& a) { a.setCMassOffsetLocalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisX, kPi / 2))); }, 0.5f},
-        {[](PhActor& a) {
-             a.setCMassOffsetLocalPose({PhMat33(PhQuat::fromAxisAngle(kAxisY, kPi / 2)), -kAxisX});
-         },
+        {[](PhActor& a) { a.setCMassOffsetLocalPose({PhMat33(PhQuat::fromAxisAngle(kAxisY, kPi / 2)), -kAxisX}); },
          0.5f},
     };
     for (const auto& [change, spin] : cases) {
@@ -209,21 +204,12 @@ TEST_F(Actors, OnlyARealDisturbanceWakesASleeper) {
         std::function<void(PhActor&)> change;
         bool wakes;
     } cases[] = {
-        {[](PhActor& a) {
-             a.setLinearVelocity({0.1f, 0, 0});
-         },
-         false},
-        {[](PhActor& a) {
-             a.setLinearVelocity({0.2f, 0, 0});
-         },
-         true},
+        {[](PhActor& a) { a.setLinearVelocity({0.1f, 0, 0}); }, false},
+        {[](PhActor& a) { a.setLinearVelocity({0.2f, 0, 0}); }, true},
         {[](PhActor& a) { a.addForce(kAxisX, PhForceMode::kForce, false); }, false},
         {[](PhActor& a) { a.addTorque(kAxisX); }, true},
         {[](PhActor& a) { a.setGlobalPose(a.getGlobalPose()); }, false},
-        {[](PhActor& a) {
-             a.setGlobalPosition({0, 9, 0});
-         },
-         true},
+        {[](PhActor& a) { a.setGlobalPosition({0, 9, 0}); }, true},
         {[](PhActor& a) { a.setMass(3); }, false},
     };
     for (const auto& [change, wakes] : cases) {

@@ -148,31 +148,13 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
     constexpr float kFalls = -1;
     const PhBoxShapeDesc slab({2, 0.5f, 2});
     const std::pair<Change, float> cases[] = {
-        {[](PhShape& s) {
-             s.setLocalPosition({0, -0.3f, 0});
-         },
-         -0.3f},
-        {[](PhShape& s) {
-             s.is<PhBoxShape>()->setDimensions({2, 0.2f, 2});
-         },
-         -0.3f},
+        {[](PhShape& s) { s.setLocalPosition({0, -0.3f, 0}); }, -0.3f},
+        {[](PhShape& s) { s.is<PhBoxShape>()->setDimensions({2, 0.2f, 2}); }, -0.3f},
         {[](PhShape& s) { s.setSkinWidth(0.125f); }, -0.1f},
-        {[](PhShape& s) {
-             s.getActor().createShape(PhBoxShapeDesc({2, 0.6f, 2}));
-         },
-         0.1f},
-        {[](PhShape& s) {
-             s.getActor().moveGlobalPosition({0, -0.7f, 0});
-         },
-         -0.2f},
-        {[](PhShape& s) {
-             s.getActor().setGlobalPosition({0, -0.2f, 0});
-         },
-         0.3f},
-        {[](PhShape& s) {
-             s.getActor().setGlobalPosition({50, 0, 0});
-         },
-         kFalls},
+        {[](PhShape& s) { s.getActor().createShape(PhBoxShapeDesc({2, 0.6f, 2})); }, 0.1f},
+        {[](PhShape& s) { s.getActor().moveGlobalPosition({0, -0.7f, 0}); }, -0.2f},
+        {[](PhShape& s) { s.getActor().setGlobalPosition({0, -0.2f, 0}); }, 0.3f},
+        {[](PhShape& s) { s.getActor().setGlobalPosition({50, 0, 0}); }, kFalls},
         {[](PhShape& s) { s.setFlag(PhShapeFlag::kDisableCollision, true); }, kFalls},
         {[](PhShape& s) { s.setGroup(5); }, kFalls},
         {[](PhShape& s) { s.setGroupsMask({{1}}); }, kFalls},
@@ -500,10 +482,7 @@ TEST_F(Compartments, TheirCallbacksAskCopiesOrAreRefusedWhileTheMainSceneIsLocke
         {"overlapAABBTriangles", [&] { return !far.overlapAABBTriangles(all, {}).empty(); }},
         {"overlapAABBTriangles", [&] { return scene->overlapAABBTriangles(all, triangles) != 0; }},
         {"getIslandActorCount", [&] { return scene->getIslandActorCount(stranger) != 0; }},
-        {"linearOBBSweep",
-         [&] {
-             return scene->linearOBBSweep({{2, 5, 2}, PhVec3(1)}, kAxisY * -9, {}, {}) != 0;
-         }},
+        {"linearOBBSweep", [&] { return scene->linearOBBSweep({{2, 5, 2}, PhVec3(1)}, kAxisY * -9, {}, {}) != 0; }},
     };
     const auto askFromTheCompartment = [&] {
         for (const auto& [operation, finds] : questions) {
@@ -640,9 +619,7 @@ TEST_F(Compartments, RefuseWhatTheyCannotDo) {
     expectRefusals(
         {{[&] { scene->getCompartmentArray({}, iterator); }, "Scene::getCompartmentArray(): dest buffer not valid!"},
          {[&] { compartment->setTimeScale(NAN); }, "The time scale must be nonnegative!"},
-         {[&] {
-              compartment->setFlags({kRestrictedScene, kContinuousCollision});
-          },
+         {[&] { compartment->setFlags({kRestrictedScene, kContinuousCollision}); },
           "PH_CF_RESTRICTED_SCENE is immutable and can not be changed."}});
     EXPECT_EQ(compartment->getFlags(), kContinuousCollision);
 

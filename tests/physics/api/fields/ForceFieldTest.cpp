@@ -233,9 +233,7 @@ TEST_F(ForceFields, RefuseWhatWouldBreakThem) {
         {[&] { scene->createForceFieldLinearKernel({.torusRadius = -0.5f}); },
          "Supplied PhForceFieldLinearKernelDesc is not valid. createForceFieldLinearKernel returns NULL. "
          "PhForceFieldLinearKernelDesc::torusRadius must not be negative."},
-        {[&] {
-             scene->createForceFieldLinearKernel({.constant = {0, NAN, 0}});
-         },
+        {[&] { scene->createForceFieldLinearKernel({.constant = {0, NAN, 0}}); },
          "Supplied PhForceFieldLinearKernelDesc is not valid. createForceFieldLinearKernel returns NULL. "
          "The vectors of a PhForceFieldLinearKernelDesc must be finite."},
         {[&] { scene->createForceFieldShapeGroup({.shapes = {nullptr}}); },

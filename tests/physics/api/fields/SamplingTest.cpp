@@ -128,10 +128,7 @@ TEST_F(FieldSamples, FollowAResizedShapeAndItsSavedCopy) {
     };
     check.operator()<PhSphereForceFieldShape>(PhSphereForceFieldShapeDesc(1), [](auto& ball) { ball.setRadius(4); },
                                               {4, 0, 0});
-    check.operator()<PhBoxForceFieldShape>(PhBoxForceFieldShapeDesc(),
-                                           [](auto& box) {
-                                               box.setDimensions({2, 3, 4});
-                                           },
+    check.operator()<PhBoxForceFieldShape>(PhBoxForceFieldShapeDesc(), [](auto& box) { box.setDimensions({2, 3, 4}); },
                                            {2, 3, 4});
     check.operator()<PhCapsuleForceFieldShape>(PhCapsuleForceFieldShapeDesc(),
                                                [](auto& capsule) { capsule.setDimensions(2, 6); }, {0, 5, 0});

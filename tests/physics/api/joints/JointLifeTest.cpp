@@ -294,19 +294,10 @@ TEST_F(JointTest, InvalidDescriptorsAreRefused) {
     using Desc = PhRevoluteJointDesc;
     const std::pair<std::function<void(Desc&)>, const char*> faults[] = {
         {[](Desc& d) { d.actor = {}; }, "actor"},
-        {[&](Desc& d) {
-             d.actor = {&box, &box};
-         },
-         "actor"},
+        {[&](Desc& d) { d.actor = {&box, &box}; }, "actor"},
         {[&](Desc& d) { d.actor[1] = &wall; }, "actor"},
-        {[](Desc& d) {
-             d.localNormal[1] = {1, 0, 0.17f};
-         },
-         "localNormal"},
-        {[](Desc& d) {
-             d.localAxis[0] = {0, 0, 0.9f};
-         },
-         "localAxis"},
+        {[](Desc& d) { d.localNormal[1] = {1, 0, 0.17f}; }, "localNormal"},
+        {[](Desc& d) { d.localAxis[0] = {0, 0, 0.9f}; }, "localAxis"},
         {[](Desc& d) { d.localAnchor[0].x = NAN; }, "localAnchor"},
         {[](Desc& d) { d.maxForce = 0; }, "maxForce"},
         {[](Desc& d) { d.solverExtrapolationFactor = 2.1f; }, "solverExtrapolationFactor"},

@@ -47,10 +47,7 @@ TEST_F(InACallback, SettingOnePartOfThePoseLeavesTheRestToTheStep) {
         std::function<void(PhActor&, float)> change;
         float x, angle;
     } cases[] = {
-        {[](PhActor& a, float n) {
-             a.setGlobalPosition({-n, 100, 0});
-         },
-         -10, 1},
+        {[](PhActor& a, float n) { a.setGlobalPosition({-n, 100, 0}); }, -10, 1},
         {[](PhActor& a, float n) { a.setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, -n / 100)); }, 2, -0.1f},
         {[](PhActor& a, float) { a.setCMassOffsetLocalPosition({}); }, 2, 1},
     };

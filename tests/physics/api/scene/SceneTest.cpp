@@ -284,17 +284,13 @@ TEST_F(Scenes, RefusalsNameTheCall) {
          "Scene::createMaterial: The material is not valid! PhMaterialDesc::staticFriction must not be negative."},
         {[&] { scene->setGroupCollisionFlag(32, 0, false); },
          "Scene::setGroupCollisionFlag: invalid params! Groups must be <= 31!"},
-        {[&] {
-             scene->setDominanceGroupPair(1, 2, {0.5f, 1});
-         },
+        {[&] { scene->setDominanceGroupPair(1, 2, {0.5f, 1}); },
          "Scene::setDominanceGroupPair: invalid params! dominance must be one of (1,1), (1,0), or (0,1)!"},
         {[&] { scene->getShapePairFlags(shape, shape); },
          "Scene::getShapePairFlags: The two shape references must not reference the same shape."},
         {[&] { scene->setActorPairFlags(a, foreign, {}); },
          "Scene::setActorPairFlags: Actors must not be in different compartments/scenes."},
-        {[&] {
-             scene->raycastAnyShape({{}, kAxisX}, 0);
-         },
+        {[&] { scene->raycastAnyShape({{}, kAxisX}, 0); },
          "Scene::raycastAnyShape: The maximum distance must be greater than zero!"},
     });
 

@@ -12,10 +12,7 @@ TEST_F(PrimitiveShapes, ANewSizeReachesTheStepAndTheQueries) {
         std::function<void(PhShape&)> resize;  ///< To twice the height.
     } cases[] = {
         {&kUnitBall, [](PhShape& s) { s.is<PhSphereShape>()->setRadius(1); }},
-        {&kUnitBox,
-         [](PhShape& s) {
-             s.is<PhBoxShape>()->setDimensions({0.5f, 1, 0.5f});
-         }},
+        {&kUnitBox, [](PhShape& s) { s.is<PhBoxShape>()->setDimensions({0.5f, 1, 0.5f}); }},
         {&capsule, [](PhShape& s) { s.is<PhCapsuleShape>()->setRadius(0.75f); }},
         {&capsule, [](PhShape& s) { s.is<PhCapsuleShape>()->setHeight(1.5f); }},
     };
@@ -81,14 +78,8 @@ TEST_F(PrimitiveShapes, AreDrawnOnTheirSurface) {
         size_t lines;
         std::function<float(const PhVec3&)> distanceToSurface;
     } cases[] = {
-        {&kUnitBall, 60,
-         [](const PhVec3& p) {
-             return distance(p, {3, 0, 0}) - 0.5f;
-         }},
-        {&capsule, 84,
-         [](const PhVec3& p) {
-             return distance(p, {3, std::clamp(p.y, -1.0f, 1.0f), 0}) - 0.5f;
-         }},
+        {&kUnitBall, 60, [](const PhVec3& p) { return distance(p, {3, 0, 0}) - 0.5f; }},
+        {&capsule, 84, [](const PhVec3& p) { return distance(p, {3, std::clamp(p.y, -1.0f, 1.0f), 0}) - 0.5f; }},
         {&plane, 80, [](const PhVec3& p) { return p.y - 2; }},
     };
     for (const auto& [desc, count, distanceToSurface] : cases) {

@@ -33,9 +33,7 @@ void expectAgreementWithTriangles(const Make& makeAt, const Test& overlaps) {
 
 TEST(HeightFieldOverlap, AgreesWithTheTriangles) {
     expectAgreementWithTriangles(
-        [](const PhVec3& at, RandomGeometry& random) {
-            return PhSphere{at, random.between(0.05f, 0.6f)};
-        },
+        [](const PhVec3& at, RandomGeometry& random) { return PhSphere{at, random.between(0.05f, 0.6f)}; },
         OverlapSphereHeightField);
     expectAgreementWithTriangles(
         [](const PhVec3& at, RandomGeometry& random) {
