@@ -32,6 +32,8 @@ public:
     /// Whether a solid that comes to rest may lie on a face with that normal.
     constexpr bool isGround(const PhVec3& normal) const { return isUpright(normal) && dot(normal, settling) < 0; }
 
+    constexpr bool leadsDown(const PhVec3& direction) const { return dot(direction, settling) > 0; }
+
     /// Whether the face by which the solids touched in the last step carries still, however near its rim they are.
     /// One that they only touch may be a wall that they stand beside.
     constexpr bool isStillCarrying(float depth) const { return depth > 0 && depth < rimDepth; }

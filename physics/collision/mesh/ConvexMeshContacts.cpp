@@ -348,6 +348,7 @@ const CutTriangle* ConvexOnMesh::findFloorOnLevelOf(Triangles part) const {
 /// Whether that is the shortest way out of a wall only because the solid is thin: the floor would throw it back up.
 bool ConvexOnMesh::leadsIntoFloor(const PartAxis& axis) const {
     if (axis.kind != PartAxis::Kind::kPolygon && axis.kind != PartAxis::Kind::kEdges) return false;
+    if (!rim.leadsDown(axis.direction)) return false;
     return std::ranges::any_of(thread.mesh.cutTriangles, [&](const CutTriangle& floor) {
         return rim.isGround(floor.plane.normal) && dot(floor.plane.normal, axis.direction) < kOppositeCosine;
     });
