@@ -746,10 +746,11 @@ std::string WebPage::FindLink(Vector2f point) {
     if (!m_Layout) return {};
     const int x = FloorToInt(point.x * m_Layout->pixelsPerPoint);
     const int y = FloorToInt(point.y * m_Layout->pixelsPerPoint);
-    const int pageY = y + RoundToInt(m_Place.scrollOffset);
-    litehtml::position::vector changed;
-    m_Layout->document->on_lbutton_down(x, pageY, x, y, changed);
-    m_Layout->document->on_lbutton_up(x, pageY, x, y, changed);
+    // A press of the mouse would also give it the styles of what is pointed at, without all that is mended here.
+    const litehtml::element::ptr root = m_Layout->document->root();
+    const litehtml::element::ptr element =
+        root ? root->get_element_by_point(x, y + RoundToInt(m_Place.scrollOffset), x, y) : nullptr;
+    if (element) element->on_click();
     return std::exchange(m_Layout->painter.clickedURL, {});
 }
 

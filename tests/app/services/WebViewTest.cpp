@@ -497,6 +497,15 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     }
 }
 
+TEST_F(WebViewTest, ATapLeavesTheStylesAsTheyAre) {
+    WebPage page("<style>:root { --paper: red } p { background: var(--paper) } p:hover { color: blue }</style><p>a",
+                 "");
+    const std::vector<ColorRGBA32> before = page.GetPicture({320, 100}, 1).GetPixels();
+    page.FindLink({160, 25});
+    page.Scroll(0);
+    EXPECT_EQ(page.GetPicture({320, 100}, 1).GetPixels(), before);
+}
+
 TEST_F(WebViewTest, APictureOfSixteenBitsIsNoBrighter) {
     constexpr std::string_view kGray(
         "\x89\x50\x4E\x47\x0D\x0A\x1A\x0A\x00\x00\x00\x0D\x49\x48\x44\x52\x00\x00\x00\x01\x00\x00\x00\x01\x10"
