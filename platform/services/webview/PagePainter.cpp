@@ -151,7 +151,7 @@ void PagePainter::set_base_url(Text url) {
 void PagePainter::import_css(std::string& text, const std::string& url, std::string& baseURL) {
     baseURL = Resolve(url, baseURL.c_str());
     // Each sheet counts once, or one that imports itself would never end.
-    if (m_ImportedSheets.insert(baseURL).second) text = SimplifyStyles(m_Resources.GetText(baseURL));
+    if (m_ImportedSheets.insert(baseURL).second) text = SimplifyStyles(UnnestRules(m_Resources.GetText(baseURL)));
 }
 
 const Canvas* PagePainter::FindPicture(const std::string& source, Text baseURL) {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/text/Strings.h"
+#include "platform/services/webview/PageStyles.h"
 
 namespace vexil {
 namespace {
@@ -12,33 +13,9 @@ namespace {
 constexpr std::string_view kUse = "var(";
 constexpr std::string_view kNothing = "initial";  ///< A variable with this value counts as missing.
 
-std::string_view Trim(std::string_view text) {
-    const size_t start = std::min(text.find_first_not_of(" \t\r\n"), text.size());
-    return text.substr(start, text.find_last_not_of(" \t\r\n") + 1 - start);
-}
-
 /// litehtml keeps all names in small letters.
 std::string ReadName(std::string_view text) {
     return ToLowerString(std::string(Trim(text)));
-}
-
-/// How far it is to one of these marks, outside of quotes and parentheses; to the end if there is none.
-size_t FindMark(std::string_view text, std::string_view marks) {
-    int depth = 0;
-    char quote = 0;
-    for (size_t at = 0; at < text.size(); ++at) {
-        const char c = text[at];
-        if (quote != 0) {
-            if (c == quote) quote = 0;
-        } else if (depth == 0 && marks.find(c) != std::string_view::npos) {
-            return at;
-        } else if (c == '"' || c == '\'') {
-            quote = c;
-        } else {
-            depth += (c == '(') - (c == ')');
-        }
-    }
-    return text.size();
 }
 
 /// The value with its variables put in; nothing if one is missing, or made of itself.

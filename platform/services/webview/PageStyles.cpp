@@ -94,6 +94,64 @@ std::string KeepFirstRule(const std::string& original) {
     return result.append(rest, text.end());
 }
 
+/// Each of the selectors in the list `inner`, as it counts within a rule for those in `outer`.
+std::string JoinSelectors(std::string_view outer, std::string_view inner) {
+    constexpr size_t kLongest = 2000;
+    std::string result;
+    while (!inner.empty()) {
+        const std::string_view own = inner.substr(0, FindMark(inner, ","));
+        inner.remove_prefix(std::min(own.size() + 1, inner.size()));
+        for (std::string_view rest = outer; !rest.empty() && result.size() < kLongest;) {
+            const std::string_view listed = rest.substr(0, FindMark(rest, ","));
+            rest.remove_prefix(std::min(listed.size() + 1, rest.size()));
+            const std::string_view parent = Trim(listed);
+            std::string selector(Trim(own));
+            if (selector.find('&') == std::string::npos) selector.insert(0, "& ");
+            for (size_t at = 0; (at = selector.find('&', at)) < kLongest; at += parent.size())
+                selector.replace(at, 1, parent);
+            result += (result.empty() ? "" : ", ") + selector;
+        }
+    }
+    return result;
+}
+
+/// Writes the rules in a sheet, or in the rule for `selectors`, one after another. `isNested` tells whether any was in
+/// a rule.
+std::string UnfoldRules(std::string_view rules, const std::string& selectors, bool& isNested, int depth = 0) {
+    constexpr int kDeepest = 20;
+    std::string styles, result;
+    const auto endStyles = [&] {
+        if (!selectors.empty() && !Trim(styles).empty()) result += selectors + " { " + styles + " }\n";
+        if (selectors.empty()) result += styles;
+        styles.clear();
+    };
+    while (!rules.empty() && depth < kDeepest) {
+        const size_t start = FindMark(rules, ";{");
+        if (start == rules.size() || rules[start] == ';') {
+            styles += rules.substr(0, start + 1);
+            rules.remove_prefix(std::min(start + 1, rules.size()));
+            continue;
+        }
+        const std::string_view head = Trim(rules.substr(0, start));
+        rules.remove_prefix(start + 1);
+        const std::string_view body = rules.substr(0, FindMark(rules, "}"));
+        rules.remove_prefix(std::min(body.size() + 1, rules.size()));
+        endStyles();
+        const bool isGroup = head.starts_with("@media") || head.starts_with("@layer") || head.starts_with("@supports");
+        if (isGroup) {
+            result += std::string(head) + " {\n" + UnfoldRules(body, selectors, isNested, depth + 1) + "}\n";
+        } else if (head.starts_with('@')) {
+            result += std::string(head) + " {" + std::string(body) + "}\n";
+        } else {
+            isNested |= !selectors.empty();
+            const std::string own = selectors.empty() ? std::string(head) : JoinSelectors(selectors, head);
+            result += UnfoldRules(body, own, isNested, depth + 1);
+        }
+    }
+    endStyles();
+    return result;
+}
+
 /// Gives the page the values with which variables are registered. The renderer passes over these.
 std::string SetRegistered(const std::string& text) {
     static const std::regex pattern(
@@ -356,6 +414,42 @@ std::string SplitBackgrounds(const std::string& text) {
 }
 
 }  // namespace
+
+std::string_view Trim(std::string_view text) {
+    const size_t start = std::min(text.find_first_not_of(" \t\r\n"), text.size());
+    return text.substr(start, text.find_last_not_of(" \t\r\n") + 1 - start);
+}
+
+size_t FindMark(std::string_view text, std::string_view marks) {
+    int depth = 0;
+    char quote = 0;
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char c = text[at];
+        if (c == '\\') {
+            ++at;
+        } else if (quote != 0) {
+            if (c == quote || c == '\n') quote = 0;
+        } else if (depth == 0 && marks.find(c) != std::string_view::npos) {
+            return at;
+        } else if (c == '"' || c == '\'') {
+            quote = c;
+        } else if (c == '(' || c == '{') {
+            ++depth;
+        } else if (depth > 0 && (c == ')' || c == '}')) {
+            --depth;
+        }
+    }
+    return text.size();
+}
+
+std::string UnnestRules(const std::string& sheet) {
+    std::string text = sheet;
+    for (size_t at = 0; (at = text.find("/*", at)) != std::string::npos;)
+        text.erase(at, std::min(text.find("*/", at + 2), text.size() - 2) + 2 - at);
+    bool isNested = false;
+    std::string result = UnfoldRules(text, "", isNested);
+    return isNested ? result : sheet;
+}
 
 std::string SimplifyStyles(const std::string& original) {
     // The opacity after a slash, which a variable may give; a property with its colour; a dark display; a gradient that

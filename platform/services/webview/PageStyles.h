@@ -19,6 +19,15 @@ inline constexpr std::string_view kEmbeddedPicture = "data:image/png/base64,";
 /// Marks what was a flexible box or a grid. The renderer itself makes nothing of it.
 inline constexpr const char* kFlexibleMark = "flex-flow: wrap; ";
 
+std::string_view Trim(std::string_view text);
+
+/// How far it is to one of these marks, outside of quotes, parentheses and braces; to the end if there is none.
+size_t FindMark(std::string_view text, std::string_view marks);
+
+/// Writes rules that are nested in others one after another. The renderer would pass over them and over the rule behind
+/// them.
+std::string UnnestRules(const std::string& sheet);
+
 /// Rewrites what the HTML renderer would misread in a style sheet, or in a page with styles:
 /// - It takes a colour with an opacity, such as `#rrggbbaa` or `rgb(r g b / a)`, for black or for clear.
 /// - It takes every kind of display that it does not know for the one at hand, so all pages would look as at night.

@@ -101,7 +101,8 @@ std::string ProtectTexts(const std::string& html) {
         for (const auto& [start, finish] : others) {
             if (!std::string_view(lower).substr(i).starts_with(start)) continue;
             const size_t end = std::min(lower.find(finish, i), html.size());
-            result.append(html, i, end - i);
+            const size_t sheet = start == "<style" ? std::min(html.find('>', i) + 1, end) : end;
+            result.append(html, i, sheet - i) += UnnestRules(html.substr(sheet, end - sheet));
             i = end;
             isInTag = false;
             quote = 0;
