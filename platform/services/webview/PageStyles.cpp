@@ -1,11 +1,14 @@
 #include "platform/services/webview/PageStyles.h"
 
+#include <litehtml/web_color.h>
+
 #include <algorithm>
 #include <cctype>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
+#include <optional>
 #include <regex>
 #include <string_view>
 #include <utility>
@@ -413,6 +416,56 @@ std::string SplitBackgrounds(const std::string& text) {
     return result.append(rest, text.end());
 }
 
+/// What stands between the commas in a call such as `color-mix(in srgb, red 20%, blue)`.
+std::vector<std::string> SplitArguments(const std::string& call) {
+    std::vector<std::string> parts(1);
+    int depth = 0;
+    for (size_t at = call.find('(') + 1; at < call.size() && depth >= 0; ++at) {
+        depth += (call[at] == '(') - (call[at] == ')');
+        if (call[at] == ',' && depth == 0) {
+            parts.emplace_back();
+        } else if (depth >= 0 && (!parts.back().empty() || call[at] != ' ')) {
+            parts.back() += call[at];
+        }
+    }
+    return parts;
+}
+
+/// One that can be told without the text around it.
+std::optional<ColorRGBAf> ReadColor(const std::string& text) {
+    const bool hasOpacity = text[0] == '#' && (text.size() == 5 || text.size() == 9);
+    if (hasOpacity && text.find_first_not_of("0123456789abcdef", 1) == std::string::npos)
+        return ColorRGBAf::FromColorRGBA32(ReadHex(text.substr(1)));
+    if (text == "currentcolor") return {};
+    const std::string known = text.find('(') == std::string::npos ? text : ResolveStyleColor(text);
+    const litehtml::web_color color = litehtml::web_color::from_string(known.c_str(), nullptr);
+    const ColorRGBA32 result{color.red, color.green, color.blue, color.alpha};
+    return result == kUnknownColor ? std::nullopt : std::optional(ColorRGBAf::FromColorRGBA32(result));
+}
+
+/// `arguments` are a way to mix, which makes little difference, and two colours, each of which may have its share.
+ColorRGBA32 MixColors(const std::vector<std::string>& arguments) {
+    static const std::regex share(R"re(\s{0,4}\b([\d.]{1,9})%\s{0,4}$)re", std::regex::optimize);
+    if (arguments.size() != 3) return kUnknownColor;
+    std::optional<ColorRGBAf> colors[2];
+    std::optional<float> shares[2];
+    for (int i = 0; i < 2; ++i) {
+        std::string color = arguments[i + 1];
+        if (std::smatch match; std::regex_search(color, match, share)) {
+            shares[i] = std::strtof(match.str(1).c_str(), nullptr) / 100;
+            color = match.prefix();
+        }
+        colors[i] = ReadColor(color);
+        if (!colors[i]) return kUnknownColor;
+    }
+    const float first = shares[0].value_or(1 - shares[1].value_or(0.5f)), second = shares[1].value_or(1 - first);
+    const float opacity = first * colors[0]->a + second * colors[1]->a;
+    if (opacity <= 0) return {};
+    ColorRGBAf mixed = *colors[0] * (first * colors[0]->a / opacity) + *colors[1] * (second * colors[1]->a / opacity);
+    mixed.a = opacity / std::max(first + second, 1.0f);
+    return mixed.ToColorRGBA32();
+}
+
 }  // namespace
 
 std::string_view Trim(std::string_view text) {
@@ -464,7 +517,7 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|background-image(?=\s{0,4}:\s{0,4}[a-z-]{6,25}gradient\())re"
         R"re((?:(?=[^;{}"]{0,200}\)\s{0,4},\s{0,4}url\())re"
         R"re(|(?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b))))re"
-        R"re(|([;{"'\s]color\s{0,4}:\s{0,4})(?:unset|currentcolor)\b)re"
+        R"re(|([;{"'\s]color\s{0,4}:\s{0,4})(?:unset\b|currentcolor\b|color-mix\([^;{}"]{0,40}currentcolor[^;{}"]{0,60}\)))re"
         R"re(|(?:-webkit-)?background-clip\s{0,4}:\s{0,4}text\b)re"
         R"re(|(?:position\s{0,4}:\s{0,4}(?:-webkit-)?sticky)re"
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
@@ -515,6 +568,11 @@ std::string ResolveStyleColor(const std::string& original) {
                     &alpha) >= 3) {
         return WriteColor(FromHSL(hue, saturation, lightness, alpha).ToColorRGBA32());
     }
+    if (value.starts_with("light-dark(")) {
+        const std::optional<ColorRGBAf> light = ReadColor(SplitArguments(value)[0]);
+        return WriteColor(light ? light->ToColorRGBA32() : kUnknownColor);
+    }
+    if (value.starts_with("color-mix(")) return WriteColor(MixColors(SplitArguments(value)));
     float chroma;
     char unit;
     if (std::sscanf(value.c_str(), "oklch(%f%c%f%f%*[^0-9.]%f", &lightness, &unit, &chroma, &hue, &alpha) >= 4) {

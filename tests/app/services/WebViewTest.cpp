@@ -381,6 +381,13 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "@media screen { margin: 0 } } b { color: red }</style><p>a<i>b</i><b>c</b><p class=new>d",
          "<p style='color: lime; margin: 0'>a<i style='color: red'>b</i><b style='color: red'>c</b>"
          "<p style='color: blue; margin: 0'>d"},
+        {"<style>:root { --ink: #fff } body { background: black; color: var(--ink) } p { background: color-mix(in "
+         "oklab, "
+         "rgb(0 0 255 / 1), red 20%); color: color-mix(in srgb, var(--ink) 60%, black) } b { color: light-dark(lime, "
+         "red) } "
+         "i { color: color-mix(in srgb, currentColor 70%, transparent) }</style><p>a<b>b<i>c",
+         "<body style='background: black'><p style='background: #3300cc; color: #999999'>a<b style='color: "
+         "lime'>b<i>c"},
         {"<style>@import url('css2?family=Inter:wght@400;700'); p { color: red }</style><p>a",
          "<p style='color: red'>a"},
         {"<style><!-- p { color: red } --></style><p>a", "<p style='color: red'>a"},
