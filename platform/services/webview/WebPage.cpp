@@ -273,6 +273,7 @@ bool MendFlow(litehtml::element& parent) {
         }
         if (IsWaiting(*child)) SetStyle(*child, "display: none !important");
         if (child->is_white_space()) lastItem.reset();
+        if (isFlexible && child->get_float() != litehtml::float_none) SetStyle(*child, "float: none !important");
         if (!IsInFlow(*child)) {
             MendFlow(*child);
             continue;
@@ -546,9 +547,7 @@ bool MoveByOwnSize(litehtml::element& root) {
 /// inner edge, also where there is nothing to cut off. Comes after the layout, in which such a box holds its floats.
 void MendClipping(litehtml::element& root) {
     for (const auto& box : root.select_all("*")) {
-        const bool mayCut = box->get_overflow() != litehtml::overflow_visible &&
-                            box->get_element_position() != litehtml::element_position_static;
-        if (!mayCut) continue;
+        if (box->get_overflow() == litehtml::overflow_visible) continue;
         const litehtml::size overflow = MeasureOverflow(*box);
         const litehtml::position inside = box->get_placement();
         const bool sticksOut = std::ranges::any_of(box->select_all("*"), [&](const litehtml::element::ptr& content) {

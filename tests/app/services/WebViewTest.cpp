@@ -398,6 +398,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "9px'>a<b>b</b><p>c<i>d",
          "<p style='padding: 9px'>a<b style='display: inline-block; margin-left: 0.5em'>b</b><p>c<i style='display: "
          "block'>d"},
+        {"<ul style='display: flex; padding: 0; background: red'><li style='float: left; display: block'>a</ul>b",
+         "<ul style='padding: 0; background: red'><li style='display: block'>a</ul>b"},
+        {"<div style='padding: 20px; overflow: hidden; background: blue'><p style='margin: -20px -20px 0; color: "
+         "red'>a",
+         "<div style='padding: 0 0 20px; background: blue'><p style='margin: 0; color: red'>a"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
         {"<p style='background-color: RGBA(255, 0, 0, 1)'>a", "<p style='background: red'>a"},
         {"<style>:root { --paper: #ffff0033 } p { background: var(--paper, lime) }</style>"
