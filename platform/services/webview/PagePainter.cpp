@@ -149,7 +149,10 @@ void PagePainter::set_base_url(Text url) {
 }
 
 void PagePainter::import_css(std::string& text, const std::string& url, std::string& baseURL) {
-    baseURL = Resolve(url, baseURL.c_str());
+    // An import may have its quotes still on.
+    const size_t start = url.find_first_not_of("\"'");
+    baseURL =
+        Resolve(url.substr(std::min(start, url.size()), url.find_last_not_of("\"'") + 1 - start), baseURL.c_str());
     // Each sheet counts once, or one that imports itself would never end.
     if (m_ImportedSheets.insert(baseURL).second) text = SimplifyStyles(UnnestRules(m_Resources.GetText(baseURL)));
 }

@@ -57,8 +57,12 @@ PageResources::Resource* PageResources::Request(const std::string& url) {
 }
 
 std::string PageResources::GetText(const std::string& url) {
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
     const Resource* resource = Request(url);
-    return resource ? std::string(resource->received.data.begin(), resource->received.data.end()) : std::string();
+    if (!resource) return {};
+    std::string text(resource->received.data.begin(), resource->received.data.end());
+    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    return text;
 }
 
 const Canvas* PageResources::GetPicture(const std::string& url) {

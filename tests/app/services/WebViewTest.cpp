@@ -50,6 +50,8 @@ std::string MakeGreenDot(int width = 1) {
 void ServeSite(TestServer::Client& client) {
     const std::string request = client.ReadRequest();
     if (request.starts_with("GET /site/style.css")) {
+        client.Respond("\xEF\xBB\xBF@import \"colors.css\";");
+    } else if (request.starts_with("GET /site/colors.css")) {
         client.Respond(
             "@import url(style.css); body { margin: 0 } a { display: block; height: 100px; color: #fff; "
             "background: linear-gradient(#00f, #00f), url(/dot.png) }");
