@@ -182,7 +182,16 @@ Rectf PagePainter::Clip(const Canvas& canvas, Rectf area) const {
 }
 
 void PagePainter::set_clip(const litehtml::position& box, const litehtml::border_radiuses&, bool, bool) {
-    m_Clips.push_back(ToRect(box));
+    // litehtml would also cut off what lies over the padding, such as badges and the titles of cards.
+    litehtml::position area = box;
+    for (const auto& [place, padding] : clippedBoxes) {
+        const bool isIt =
+            place.x == box.x && place.y - viewTop == box.y && place.width == box.width && place.height == box.height;
+        if (!isIt) continue;
+        area += padding;
+        break;
+    }
+    m_Clips.push_back(ToRect(area));
 }
 
 void PagePainter::Fill(Canvas& canvas, const Rectf& area, litehtml::web_color color) const {

@@ -14,7 +14,12 @@ public:
     /// For one layout of the page at `url`.
     PagePainter(std::string url, PageResources& resources) : m_Resources(resources), m_BaseURL(std::move(url)) {}
 
+    /// Where a box has its contents, and its padding around them.
+    using ClippedBox = std::pair<litehtml::position, litehtml::margins>;
+
     litehtml::size viewSize;
+    int viewTop = 0;  ///< How far the page is scrolled.
+    std::vector<ClippedBox> clippedBoxes;
     std::string clickedURL;  ///< Set by a click on a link.
 
 private:

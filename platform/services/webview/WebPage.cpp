@@ -543,19 +543,14 @@ bool MoveByOwnSize(litehtml::element& root) {
     return hasMoved;
 }
 
-/// Shows what lies over the padding of a box, as badges and prices do. The renderer cuts off all beyond the padding's
-/// inner edge, also where there is nothing to cut off. Comes after the layout, in which such a box holds its floats.
-void MendClipping(litehtml::element& root) {
+/// The boxes that hide what is beyond them, once all is laid out.
+std::vector<PagePainter::ClippedBox> FindClippedBoxes(litehtml::element& root) {
+    std::vector<PagePainter::ClippedBox> boxes;
     for (const auto& box : root.select_all("*")) {
-        if (box->get_overflow() == litehtml::overflow_visible) continue;
-        const litehtml::size overflow = MeasureOverflow(*box);
-        const litehtml::position inside = box->get_placement();
-        const bool sticksOut = std::ranges::any_of(box->select_all("*"), [&](const litehtml::element::ptr& content) {
-            const litehtml::position place = content->get_placement();
-            return place.x < inside.x - box->padding_left() || place.y < inside.y - box->padding_top();
-        });
-        if (overflow.width <= 0 && overflow.height <= 0 && !sticksOut) SetStyle(*box, "overflow: visible !important");
+        if (box->get_overflow() != litehtml::overflow_visible)
+            boxes.emplace_back(box->get_placement(), box->get_paddings());
     }
+    return boxes;
 }
 
 /// A picture in a table whose width is a share of its cell's.
@@ -689,7 +684,7 @@ void WebPage::LayOut(Vector2f viewSize) {
         size.height = RoundToInt(size.height * layout.pixelsPerPoint);
         LayOutCells(*layout.document, pictures, width);
     }
-    if (layout.document->root()) MendClipping(*layout.document->root());
+    if (layout.document->root()) layout.painter.clippedBoxes = FindClippedBoxes(*layout.document->root());
     ScrollToPlace();
 }
 
@@ -697,8 +692,8 @@ void WebPage::Paint(int sharpness) {
     const litehtml::position visible(0, 0, m_Layout->painter.viewSize.width, m_Layout->painter.viewSize.height);
     Canvas& picture = m_Picture.emplace(visible.width, visible.height, sharpness);
     picture.Fill({0, 0, picture.GetSize().x, picture.GetSize().y}, kPageColor);
-    m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -RoundToInt(m_Place.scrollOffset),
-                             &visible);
+    const int top = m_Layout->painter.viewTop = RoundToInt(m_Place.scrollOffset);
+    m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -top, &visible);
 }
 
 const Canvas& WebPage::GetPicture(Vector2f viewSize, int sharpness) {

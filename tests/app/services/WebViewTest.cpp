@@ -217,7 +217,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "0'>a</b></div>",
          "<div style='position: relative; padding: 20px'><b style='position: absolute; top: 0'>a</b></div>"},
         {"<div style='position: relative; padding: 20px; overflow: hidden'><b style='position: absolute; top: "
-         "-9px'>a</b>b",
+         "-30px'>a</b>b",
          "<div style='position: relative; padding: 20px'>b"},
         {"<b style='position: absolute; top: 0; left: 9px; transform: translateX(-50%)'>Harbour</b>",
          "<b style='position: absolute; top: 0; left: 0'>Harbour</b>"},
@@ -405,6 +405,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div style='padding: 20px; overflow: hidden; background: blue'><p style='margin: -20px -20px 0; color: "
          "red'>a",
          "<div style='padding: 0 0 20px; background: blue'><p style='margin: 0; color: red'>a"},
+        {"<div style='position: relative; padding: 20px; overflow: hidden; background: blue'><b style='position: "
+         "absolute; "
+         "top: -9px; left: 0; width: 9px; height: 18px; background: red'></b><p style='margin: -20px -20px 0'>a",
+         "<div style='position: relative; padding: 0 0 20px; background: blue'><b style='position: absolute; "
+         "top: 0; left: 0; width: 9px; height: 9px; background: red'></b><p style='margin: 0'>a"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
         {"<p style='background-color: RGBA(255, 0, 0, 1)'>a", "<p style='background: red'>a"},
         {"<style>:root { --paper: #ffff0033 } p { background: var(--paper, lime) }</style>"
