@@ -514,6 +514,7 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|border(?:-\w{3,6})?\s{0,4}:(?:\s{0,4}[\w.]{1,9}){0,2})\s{0,4}))re"
         R"re(#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
         R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"
+        R"re(|background-image(?=\s{0,4}:\s{0,4}var\(--[\w-]{0,40}grad))re"
         R"re(|background-image(?=\s{0,4}:\s{0,4}[a-z-]{6,25}gradient\())re"
         R"re((?:(?=[^;{}"]{0,200}\)\s{0,4},\s{0,4}url\())re"
         R"re(|(?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b))))re"

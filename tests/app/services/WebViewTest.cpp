@@ -410,6 +410,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "top: -9px; left: 0; width: 9px; height: 18px; background: red'></b><p style='margin: -20px -20px 0'>a",
          "<div style='position: relative; padding: 0 0 20px; background: blue'><b style='position: absolute; "
          "top: 0; left: 0; width: 9px; height: 9px; background: red'></b><p style='margin: 0'>a"},
+        {"<style>:root { --gradient: linear-gradient(red, red) } p { background-image: var(--gradient) }</style><p>a",
+         "<p style='background: red'>a"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
         {"<p style='background-color: RGBA(255, 0, 0, 1)'>a", "<p style='background: red'>a"},
         {"<style>:root { --paper: #ffff0033 } p { background: var(--paper, lime) }</style>"
