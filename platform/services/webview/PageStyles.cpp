@@ -1,6 +1,6 @@
 #include "platform/services/webview/PageStyles.h"
 
-#include <litehtml/web_color.h>
+#include <litehtml.h>
 
 #include <algorithm>
 #include <cctype>
