@@ -53,8 +53,8 @@ void ServeSite(TestServer::Client& client) {
         client.Respond("\xEF\xBB\xBF@import \"colors.css\";");
     } else if (request.starts_with("GET /site/colors.css")) {
         client.Respond(
-            "@import url(style.css); body { margin: 0 } a { display: block; height: 100px; color: #fff; "
-            "background: linear-gradient(#00f, #00f), url(/dot.png) }");
+            "@import url(style.css); body { margin: 0; a { display: block; height: 100px; color: #fff; "
+            "background: linear-gradient(#00f, #00f), url(/dot.png) } }");
     } else if (request.starts_with("GET /dot.png")) {
         client.Respond(MakeGreenDot(1920));  // As wide as a screenshot.
     } else if (request.starts_with("GET /site/wide")) {
