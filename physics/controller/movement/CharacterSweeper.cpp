@@ -239,6 +239,7 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         volume.position = volume.position + path.direction * advance;
 
         const float upward = contact->normal[volume.upAxis];
+        if (pass.fullSlide && upward >= rules.slopeLimit) break;  // There it stands.
         const bool isWall = !pass.fullSlide && upward < rules.slopeLimit &&
                             (secondTry || (!pass.climbsSteepSlopes && upward > kWallTolerance));
         const PhVec3 normal = isWall ? level(contact->normal).unit() : contact->normal;
