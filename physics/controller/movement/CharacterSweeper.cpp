@@ -244,13 +244,14 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
                             (secondTry || (!pass.climbsSteepSlopes && upward > kWallTolerance));
         const PhVec3 normal = isWall ? level(contact->normal).unit() : contact->normal;
         PhVec3 slide = slideResponse(path.direction, normal);
+        if (pass.fullSlide) slide = slide.unit();
         // Between a low ceiling and the ground, say, only the crease is free.
         if (dot(slide, lastNormal) < -kNormalRounding && dot(normal, lastNormal) < kSameSurface) {
             const PhVec3 crease = cross(normal, lastNormal).unit();
             slide = crease * dot(path.direction, crease);
         }
         lastNormal = normal;
-        motion = (pass.fullSlide ? slide.unit() : slide) * (path.length - advance);
+        motion = slide * (path.length - advance);
     }
     return result;
 }

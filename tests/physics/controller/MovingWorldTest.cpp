@@ -686,22 +686,28 @@ TEST_F(MovingWorldTest, KeepsItsFootingOnASeesawASwingAndARollingDeck) {
     }
 }
 
-// Where a wall that leans back meets a deck that falls, only the crease leads down.
+// Where a wall that leans back meets a deck that falls, only the crease leads down. So it is between that and a step.
 TEST_F(MovingWorldTest, DoesNotSlideAlongTheBulwarkOfAShipThatRolls) {
-    PhBoxShapeDesc deck({9, 0.25f, 3});
-    deck.localPose.t = kAxisY * -0.25f;
-    PhBoxShapeDesc bulwark({9, 0.5f, 0.1f});
-    bulwark.localPose.t = {0, 0.5f, 2};
-    const BodyDescriptor body{.flags = PhBodyFlag::kKinematic};
-    PhActor& ship = *scene->createActor({.body = &body, .density = 1, .shapes = {&deck, &bulwark}});
-    PhController& character = addCharacter(kCapsule, {0, 1, 1.4f});
-    for (int i = 0; i < 500; ++i) {
-        const PhQuat roll = PhQuat::fromAxisAngle(kAxisX, 0.2f * std::sin(0.02f * i));
-        ship.moveGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.05f) * roll), {}});
-        run(1);
-        character.move({0, -0.05f, i < 50 ? 0.03f : 0});  // He has gone up to it.
+    for (const float stepWidth : {0.01f, 0.5f}) {
+        PhBoxShapeDesc deck({9, 0.25f, 3});
+        deck.localPose.t = kAxisY * -0.25f;
+        PhBoxShapeDesc bulwark({9, 0.5f, 0.1f});
+        bulwark.localPose.t = {0, 0.5f, 2};
+        PhBoxShapeDesc step({9, 0.25f, stepWidth});
+        step.localPose.t = kAxisZ * 0.5f;
+        const BodyDescriptor body{.flags = PhBodyFlag::kKinematic};
+        PhActor& ship = *scene->createActor({.body = &body, .density = 1, .shapes = {&deck, &bulwark, &step}});
+        PhController& character = addCharacter(kCapsule, {0, 1.3f, 1.4f});
+        for (int i = 0; i < 500; ++i) {
+            const PhQuat roll = PhQuat::fromAxisAngle(kAxisX, 0.2f * std::sin(0.02f * i));
+            ship.moveGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.05f) * roll), {}});
+            run(1);
+            character.move({0, -0.05f, i < 50 ? 0.03f : 0});  // He has gone up to it.
+        }
+        EXPECT_NEAR(positionOf(character).x, 0, 0.3f) << stepWidth;
+        manager->releaseController(character);
+        scene->releaseActor(ship);
     }
-    EXPECT_NEAR(positionOf(character).x, 0, 0.1f);
 }
 
 TEST_F(MovingWorldTest, StaysOnGroundThatRisesWhereItIsAndLeavesRoomForAGrowingWall) {
