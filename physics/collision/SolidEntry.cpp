@@ -36,13 +36,6 @@ PhVec3 middleOf(const LowGeometry& solid, const LowCachedTransform& pose) {
     return solid.type == LowGeometryType::kConvex ? pose.transform(solid.convexMesh->getBounds().center()) : pose.t;
 }
 
-/// How far a solid reaches along an axis.
-float projectMax(const LowGeometry& solid, const LowCachedTransform& pose, const PhVec3& axis, VertexStamps& stamps) {
-    if (solid.type == LowGeometryType::kConvex) return solid.convexMesh->projectHull(axis, pose, stamps).max;
-    const PhVec3 halfExtents = solid.halfExtents + PhVec3(solid.halfHeight, 0, 0);
-    return dot(pose.t, axis) + solid.radius + dot(absolute(pose.inverseRotate(axis)), halfExtents);
-}
-
 class SolidEntry {
 public:
     SolidEntry(LowContactMethod contactMethod, const LowGeometry& geometry0, const LowGeometry& geometry1,
@@ -149,7 +142,8 @@ private:
         const PhVec3 formerNormal = carry(normal, now, before);
         const auto measureDepth = [&](const Poses& poses, const PhVec3& axis) {
             const PhVec3 inward = steadier == 0 ? axis : -axis;
-            return projectMax(steadier == 0 ? g1 : g0, poses[1 - steadier], inward, context.threadCache.vertexStamps) -
+            return LowReachAlong(steadier == 0 ? g1 : g0, poses[1 - steadier], inward,
+                                 context.threadCache.vertexStamps) -
                    dot(poses[steadier].t, inward);
         };
         return measureDepth(now, normal) - measureDepth(before, formerNormal) - dot(motion.way, formerNormal) * share;
@@ -204,6 +198,13 @@ private:
 };
 
 }  // namespace
+
+float LowReachAlong(const LowGeometry& solid, const LowCachedTransform& pose, const PhVec3& axis,
+                    VertexStamps& stamps) {
+    if (solid.type == LowGeometryType::kConvex) return solid.convexMesh->projectHull(axis, pose, stamps).max;
+    const PhVec3 halfExtents = solid.halfExtents + PhVec3(solid.halfHeight, 0, 0);
+    return dot(pose.t, axis) + solid.radius + dot(absolute(pose.inverseRotate(axis)), halfExtents);
+}
 
 float LowTurnedWay(const LowMotion& motion, const LowGeometry& g0, const LowGeometry& g1) {
     if (!motion.isTurning()) return 0;

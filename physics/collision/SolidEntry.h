@@ -4,6 +4,8 @@
 
 namespace ph {
 
+class VertexStamps;
+
 /// About how far the ends of the smaller one went in the last step by turning.
 float LowTurnedWay(const LowMotion& motion, const LowGeometry& g0, const LowGeometry& g1);
 
@@ -16,12 +18,17 @@ bool LowCollideFastSolids(LowContactMethod method, const LowGeometry& g0, const 
                           const LowCachedTransform& t0, const LowCachedTransform& t1, LowContactCallback& callback,
                           const LowContactMethodContext& context);
 
-/// Whether two solids need that. A mesh, a field or a plane has no other side to leave by.
+/// A mesh, a field or a plane has no other side to leave by.
+constexpr bool LowIsSolid(LowGeometryType type) {
+    return type != LowGeometryType::kPlane && type < LowGeometryType::kTriangleMesh;
+}
+
+/// How far a solid reaches along an axis.
+float LowReachAlong(const LowGeometry& solid, const LowCachedTransform& pose, const PhVec3& axis, VertexStamps& stamps);
+
+/// Whether two solids need `LowCollideFastSolids`.
 inline bool LowAreFastSolids(const LowGeometry& g0, const LowGeometry& g1, const LowContactMethodContext& context) {
-    const auto isThick = [](LowGeometryType type) {
-        return type == LowGeometryType::kPlane || type >= LowGeometryType::kTriangleMesh;
-    };
-    if (!context.motion || isThick(g0.type) || isThick(g1.type)) return false;
+    if (!context.motion || !LowIsSolid(g0.type) || !LowIsSolid(g1.type)) return false;
     if (!context.pairCache.overshoot.isZero()) return true;
     const LowMotion& motion = *context.motion;
     return motion.way.lengthSquared() > square(context.restDepth) ||

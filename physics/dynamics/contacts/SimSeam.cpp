@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "physics/collision/RimRule.h"
+#include "physics/collision/SolidEntry.h"
 #include "physics/dynamics/context/SimThreadContext.h"
 
 namespace ph {
@@ -110,11 +111,17 @@ void SimSeam::leaveSideways() {
     if (!isOnLevel(next)) return;
     if (next.mayBeAtSeam()) next.slideIn = findSlideIn();
     if (!next.hasSlidIn() || !leadsDown() || next.isLoadBehind() || !isShutBelow()) return;
-    // Higher up in the wall, the side is nearer than its foot.
-    const PhVec3 lift = down * -measureAlong(down, next);
-    findContactsAt(lift, next);
-    if (contacts.empty()) return;
-    const PhVec3 side = bodyIsFirst ? findDeepest().normal : -findDeepest().normal;
+    // Higher up in the wall, the side is nearer than its foot. Something long is far in before it touches by more than
+    // a thin end, so it has to be looked for higher.
+    constexpr int kMostLifts = 5;
+    PhVec3 lift = down * (-0.5f * measureAlong(down, next));
+    PhVec3 side = down;
+    for (int i = 0; i < kMostLifts && !RimRule::areAcross(dot(side, down)); ++i) {
+        lift *= 2;
+        findContactsAt(lift, next);
+        if (contacts.empty()) return;
+        side = bodyIsFirst ? findDeepest().normal : -findDeepest().normal;
+    }
     // Nor is it to go on through a thin wall.
     if (!RimRule::areAcross(dot(side, down)) || dot(side, next.slideIn) > 0) return;
     next.forgetContacts({});
@@ -128,7 +135,7 @@ void SimSeam::leaveSideways() {
 
 /// Whether the body would have no room between the next piece and a floor under it.
 bool SimSeam::isShutBelow() const {
-    const float room = measureAlong(down, next) - dot(findWayOut(next), down) - restDepth / 2;
+    const float room = measureRoomBelow() - restDepth / 2;
     bool isShut = false;
     body->managers.forEach([&](const SimConstraintBase& constraint) {
         const auto& floor = static_cast<const SimContactManager&>(constraint);
@@ -136,6 +143,19 @@ bool SimSeam::isShutBelow() const {
         isShut = isShut || (depth > 0 && depth > room);
     });
     return isShut;
+}
+
+/// How high the underside of the next piece is over that of the body, which may have got into it with a thin end only.
+float SimSeam::measureRoomBelow() const {
+    std::array<const SimBodyShape*, 2> shapes{next.bodyShape0, next.bodyShape1};
+    if (shapes[0]->getAtom() != body) std::swap(shapes[0], shapes[1]);
+    if (!LowIsSolid(shapes[1]->getShape().getGeometry().type))
+        return measureAlong(down, next) - dot(findWayOut(next), down);
+    const auto findBottom = [this](const SimBodyShape& shape) {
+        return LowReachAlong(shape.getShape().getGeometry(), shape.computeWorldFrame(), down,
+                             thread.contactCache.vertexStamps);
+    };
+    return findBottom(*shapes[0]) - findBottom(*shapes[1]);
 }
 
 bool SimSeam::cross() {

@@ -34,6 +34,7 @@ private:
     PhVec3 findSlideIn() const;
     PhVec3 findOvershoot(const PhVec3& wayOut) const;
     bool isShutBelow() const;
+    float measureRoomBelow() const;
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the
     // next.
     bool isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) const;

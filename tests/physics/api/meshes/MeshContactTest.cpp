@@ -461,6 +461,26 @@ TEST_F(MeshContacts, AWallOnTilesStopsWhatIsStillDeepInItOrInTheFloor) {
     }
 }
 
+TEST_F(MeshContacts, ShardsThatSlideAgainstAWallDoNotSlipOutBelowIt) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    addStatic({0, -0.5f, 0}, PhBoxShapeDesc({3, 0.5f, 20}));
+    addStatic({2.15f, 1, 0}, PhBoxShapeDesc({0.15f, 1, 20}));
+    const MeshData splinter{.vertices = {{-0.2f, 0, 0}, {0.2f, 0, 0.05f}, {0, 0.04f, 0.12f}, {0, 0, -0.1f}}};
+    const MeshData wedge{
+        .vertices = {{-0.2f, 0, -0.1f}, {-0.2f, 0, 0.1f}, {0.2f, 0, -0.1f}, {0.2f, 0, 0.1f}, {-0.2f, 0.05f, 0}}};
+    std::vector<PhActor*> shards;
+    for (int i = 0; i < 60; ++i) {
+        const PhConvexShapeDesc shape(makeHull(i % 2 ? splinter : wedge));
+        shards.push_back(&addBody({1, 0.05f, i * 0.6f - 18}, shape));
+        shards.back()->setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, 0.3f * static_cast<float>(i))));
+    }
+    run(40);
+    for (PhActor* shard : shards) shard->setLinearVelocity({7, 0, 0});
+    run(60);
+    const auto isInRoom = [](const PhActor* shard) { return shard->getCMassGlobalPosition().x < 2.02f; };
+    EXPECT_EQ(std::ranges::count_if(shards, isInRoom), 60);
+}
+
 TEST_F(MeshContacts, ACrateSlidesFromARampOntoTheFloorAtItsFootButNotThroughAKerb) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc slab({3, 0.1f, 2});
