@@ -58,6 +58,9 @@ void NetworkView::AddToManager() {
 void NetworkView::RemoveFromManager() {
     m_BucketNode.RemoveFromList();
     m_SyncedNode.RemoveFromList();
+    // Its owner says no more where it is. What is only switched off as a whole will still go back there.
+    Component* observed = IsActive() ? m_Observed.GetIfLoaded() : nullptr;
+    if (observed) m_RestingPlace.LetGo(*observed);
 }
 
 void NetworkView::SetStateSynchronization(StateSynchronization mode) {

@@ -1789,6 +1789,12 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.01f) << "carried on";
     EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << "carried on";
 
+    // One is shot down, and now falls on each screen by itself.
+    view.SetEnabled(false);
+    Run(1500);
+    EXPECT_LT(byPlace.GetPosition().y, 5) << "nobody tells where it is";
+    view.SetEnabled(true);
+
     // One is handed to another player, and the owner of the other leaves.
     tell(4.1f);
     Run(50);
