@@ -225,10 +225,9 @@ void ParticleEmitter::InitParticleEnergy(XorshiftRandom& random, Particle& parti
 }
 
 void ParticleEmitter::BeginParticle(XorshiftRandom& random, Particle& particle, const Emission& emission) const {
-    const float headStart = random.RangeFloat(0, emission.deltaTime);
-    const float alongPath = random.NextFloat();
-    particle.position =
-        m_PreviousPosition + emission.velocity * headStart + (m_Position - m_PreviousPosition) * alongPath;
+    // The animator moves it by the whole frame, so it begins as far back as it would have come before it was born.
+    const float birth = random.NextFloat();
+    particle.position = Lerp(m_PreviousPosition, m_Position, birth) - emission.velocity * (emission.deltaTime * birth);
 }
 
 Vector3f ParticleEmitter::GetRandomVelocity(XorshiftRandom& random, const Emission& emission) const {

@@ -74,7 +74,7 @@ protected:
     virtual bool InitParticles(std::span<Particle> particles, const Emission& emission) = 0;
 
     void InitParticleEnergy(XorshiftRandom& random, Particle& particle, float deltaTime) const;
-    /// Spreads the particles of a frame along the emitter's path and their own, so that they do not come in clumps.
+    /// Spreads the births over the frame, so that the particles come neither in clumps nor away from their emitter.
     void BeginParticle(XorshiftRandom& random, Particle& particle, const Emission& emission) const;
     Vector3f GetRandomVelocity(XorshiftRandom& random, const Emission& emission) const;
     /// Sets the rotation, spin and size.

@@ -40,7 +40,9 @@ void WorldParticleCollider::UpdateParticleCollisions(ParticleArray& particles, c
     std::vector<PPtr<GameObject>> hitObjects;
     for (size_t i = 0; i < particles.size();) {
         Particle& particle = particles[i];
-        if (const auto hitObject = Bounce(particle, space, deltaTime)) {
+        // What has just been born has not come the whole way of a frame.
+        const bool isNew = particle.energy > particle.startEnergy;
+        if (const auto hitObject = isNew ? std::nullopt : Bounce(particle, space, deltaTime)) {
             if (m_Settings.sendCollisionMessage) hitObjects.push_back(*hitObject);
             particle.energy -= m_Settings.collisionEnergyLoss;
             if (particle.energy <= 0 || SqrMagnitude(particle.velocity) < Sqr(m_Settings.minKillVelocity)) {

@@ -106,7 +106,8 @@ TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLive) {
     }
 }
 
-TEST_F(ParticleSimulation, AnEmitterInMotionLeavesNoGapsAlsoWhileAClipChangesIt) {
+TEST_F(ParticleSimulation, AJetOfAnEmitterInMotionHasNoGapsAlsoWhileAClipChangesIt) {
+    AddAnimator();
     settings.minEmission = settings.maxEmission = 100;
     settings.worldVelocity = {0, 50, 0};
     emitter.SetEllipsoid({}, 0);
@@ -243,7 +244,7 @@ TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
     XorshiftRandom random(3);
     for (const Particle& particle : particles) {
         EXPECT_EQ(particle.startEnergy, random.RangeFloat(3, 4));
-        for (int spread = 0; spread < 2; ++spread) random.Next();
+        random.Next();
         EXPECT_TRUE(IsNear(particle.position, random.OnUnitSphere() * 2));
         random.Next();
         EXPECT_TRUE(IsNear(particle.velocity, Scale(random.InsideUnitSphere(), {1, 2, 3})));
@@ -410,6 +411,17 @@ TEST_F(ParticleSimulation, ParticlesBounceOffCollidersInEitherSpace) {
         engine.RunFrames(1, 0.1);
         EXPECT_EQ(particles.size(), count);
     }
+}
+
+TEST_F(ParticleSimulation, AFountainOnTheGroundIsNotCaughtBelowIt) {
+    AddGround();
+    AddAnimator();
+    AddComponent<WorldParticleCollider>(*emitter.GetGameObject());
+    settings = {.minEmission = 1000, .maxEmission = 1000, .worldVelocity = {0, 100, 0}};
+    emitter.SetEllipsoid({});
+    transform.SetPosition({0, 0.1f, 0});
+    engine.RunFrames(1, 0.1);
+    EXPECT_GT(std::ranges::min(particles, {}, [](const Particle& p) { return p.position.y; }).position.y, 0);
 }
 
 TEST_F(ParticleSimulation, ACollisionMessageMayDestroyEmitters) {
