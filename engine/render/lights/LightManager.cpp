@@ -17,7 +17,7 @@ void VertexLights::SetupVertexLights() const {
     GfxDevice& device = GetGfxDevice();
     if (count > 0) device.SetWorldMatrix(Matrix4x4f::kIdentity);
     int index = 0;
-    for (const Light* light : Get()) device.SetLight(index++, light->ComputeVertexLight());
+    for (const auto& [light, share] : Get()) device.SetLight(index++, light->ComputeVertexLight(share));
     device.DisableLights(index);
 }
 
@@ -36,7 +36,8 @@ VertexLights LightManager::FindVertexLightsForObject(const VisibleNode& object, 
     std::array<float, kMaxVertexLights> importances;
 
     for (const Light* light : m_Slots) {
-        if (!light || !light->Affects(object, isLightmapped)) continue;
+        const float share = light ? light->GetShare(object, isLightmapped) : 0;
+        if (share == 0) continue;
         const float importance = light->GetImportance(object.sceneNode->bounds.m_Center);
 
         // An insertion sort whose last place falls off the end.
@@ -49,7 +50,7 @@ VertexLights LightManager::FindVertexLightsForObject(const VisibleNode& object, 
         }
         if (place == limit) continue;
         importances[place] = importance;
-        best.lights[place] = light;
+        best.lights[place] = {light, share};
     }
     return best;
 }
