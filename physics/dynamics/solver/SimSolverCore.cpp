@@ -60,6 +60,15 @@ uint32_t countStackingPasses(std::span<const SimSolverBody> island) {
     return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFall - kHarmlessFall) * kPassesPerFall)));
 }
 
+/// Towers of five crates and more that were built carelessly would sway for ever with no more passes than usual. Where
+/// most stand on two others, as in a wall of bricks, these hold them up.
+uint32_t countTowerPasses(std::span<const SimSolverBody> island, size_t runCount) {
+    constexpr size_t kLeastHeight = 5;
+    constexpr uint32_t kPasses = 16;
+    const auto bodyCount = static_cast<size_t>(std::ranges::count_if(island, &SimSolverBody::isMovable));
+    return bodyCount >= kLeastHeight && 2 * runCount < 3 * bodyCount ? kPasses : 0;
+}
+
 /// A bearer that counts as heavier than it is needs no fewer passes to hand a blow on.
 void noteBurden(const SimSolverSide& bearer, const SimSolverSide& load) {
     if (!bearer.isPushed || !load.isPushed || load.body->inverseMass.mass == 0) return;
@@ -152,6 +161,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));
+    if (hasContact && !hasJoint) iterationCount = std::max(iterationCount, countTowerPasses(island, runCount));
     if (hasJoint) {
         iterationCount =
             std::max({iterationCount, countBurdenPasses(island), countFramePasses(island, jointCount, runCount)});

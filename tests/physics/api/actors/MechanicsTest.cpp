@@ -307,6 +307,17 @@ TEST_F(Mechanics, BlocksThatAreStackedCarelesslyFallAsleep) {
             EXPECT_TRUE(top->isSleeping()) << count << " of " << height;
         }
     }
+    std::vector<const PhActor*> tops;
+    for (int tower = 0; tower < 40; ++tower) {
+        for (int i = 0; i < 5 + tower % 4; ++i) {
+            const float x = 0.025f * ((7 * tower + 3 * i * i) % 5 - 2);
+            const float z = 0.016f * ((5 * tower + 2 * i * i) % 7 - 3);
+            const PhActor& crate = addBody({5.0f * tower + x, 0.5f + i, z - 10}, kUnitBox);
+            if (i >= 4) tops.push_back(&crate);
+        }
+    }
+    run(600);
+    for (const PhActor* top : tops) EXPECT_TRUE(top->isSleeping()) << top->getGlobalPosition().x;
 }
 
 TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
