@@ -2,6 +2,7 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/assets/loading/PreloadLevelOperation.h"
 #include "engine/assets/loading/PreloadManager.h"
+#include "engine/physics/ConstantForce.h"
 #include "engine/physics/HingeJoint.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
@@ -1741,6 +1742,7 @@ TEST_F(State, WhatAClientHoldsUpDoesNotFallForTheOthers) {
 TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     Host();
     Remote& client = AddClient();
+    Remote& onlooker = AddClient();
     const auto [byPlace, itself] = AddTwins<Rigidbody>();
     NetworkView& view = *byPlace.FindComponent<NetworkView>();
     view.SetViewID(NetworkViewID::Allocated(51));
@@ -1766,6 +1768,20 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
         if (round < 20) continue;
         for (Rigidbody* body : {&byPlace, &itself}) EXPECT_NEAR(body->GetPosition().y, 9, 0.01f) << round;
     }
+    const std::string sinking = Fields().Changes({-0.3f}).ToText();
+    const auto tellsSo = [&](const std::string& state) { return state.find(sinking) != std::string::npos; };
+    EXPECT_TRUE(std::ranges::any_of(onlooker.TakeMessages(), tellsSo)) << "to who hears of it from the server";
+
+    // A drone bears itself.
+    ConstantForce& lift = *AddComponent<ConstantForce>(*byPlace.GetGameObject());
+    lift.SetForce({0, 98.1f, 0});
+    for (int round = 0; round < 5; ++round) {
+        tell(3);
+        Run(70);
+        EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.03f) << round;
+    }
+    DestroyObjectWithChecks(&lift);
+    tell(3);
     // Time may run fast, and it then falls further until it is stopped.
     GetTimeManager().SetTimeScale(3);
     Run(300);
