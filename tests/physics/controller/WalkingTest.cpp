@@ -331,6 +331,15 @@ TEST_F(WalkingTest, StandsOnAGentleSlopeAndSlidesDownASteepOne) {
         manager->releaseController(character);
         scene->releaseActor(ramp.getActor());
     }
+
+    // In a steep gully, only the bed leads down.
+    const MeshData gully = gridMesh(9, 1, [](float x, float z) { return 4 * std::abs(z - 4) - 2 * x; });
+    addStatic({10, 30, 0}, PhTriangleMeshShapeDesc(makeMesh(gully)));
+    PhController& character = addCharacter(kCapsule, {11, 31, 4});
+    walk(character, {0, -0.1f, 0}, 20);
+    const PhVec3 start = positionOf(character);
+    walk(character, {0, -0.1f, 0}, 50);
+    EXPECT_NEAR((positionOf(character) - start).length(), 4.5f, 0.5f) << start << positionOf(character);
 }
 
 TEST_F(WalkingTest, StandsOnEveryKindOfGroundEvenWhenPutDownALittleInIt) {
