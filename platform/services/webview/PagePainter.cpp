@@ -184,9 +184,9 @@ Rectf PagePainter::Clip(const Canvas& canvas, Rectf area) const {
 void PagePainter::set_clip(const litehtml::position& box, const litehtml::border_radiuses&, bool, bool) {
     // litehtml would also cut off what lies over the padding, such as badges and the titles of cards.
     litehtml::position area = box;
-    for (const auto& [place, padding] : clippedBoxes) {
-        const bool isIt =
-            place.x == box.x && place.y - viewTop == box.y && place.width == box.width && place.height == box.height;
+    for (const auto& [place, padding, isFixed] : clippedBoxes) {
+        const int top = place.y - (isFixed ? 0 : viewTop);
+        const bool isIt = place.x == box.x && top == box.y && place.width == box.width && place.height == box.height;
         if (!isIt) continue;
         area += padding;
         break;

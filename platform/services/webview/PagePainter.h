@@ -14,8 +14,11 @@ public:
     /// For one layout of the page at `url`.
     PagePainter(std::string url, PageResources& resources) : m_Resources(resources), m_BaseURL(std::move(url)) {}
 
-    /// Where a box has its contents, and its padding around them.
-    using ClippedBox = std::pair<litehtml::position, litehtml::margins>;
+    struct ClippedBox {
+        litehtml::position contents;
+        litehtml::margins padding;
+        bool isFixed;  ///< In the view, and does not scroll.
+    };
 
     litehtml::size viewSize;
     int viewTop = 0;  ///< How far the page is scrolled.

@@ -547,8 +547,16 @@ bool MoveByOwnSize(litehtml::element& root) {
 std::vector<PagePainter::ClippedBox> FindClippedBoxes(litehtml::element& root) {
     std::vector<PagePainter::ClippedBox> boxes;
     for (const auto& box : root.select_all("*")) {
-        if (box->get_overflow() != litehtml::overflow_visible)
-            boxes.emplace_back(box->get_placement(), box->get_paddings());
+        if (box->get_overflow() == litehtml::overflow_visible) continue;
+        litehtml::position place = box->get_placement();
+        litehtml::element::ptr fixed = box;
+        while (fixed && fixed->get_element_position() != litehtml::element_position_fixed) fixed = fixed->parent();
+        // Its position is that in the view.
+        if (fixed) {
+            place.x += fixed->get_position().x - fixed->get_placement().x;
+            place.y += fixed->get_position().y - fixed->get_placement().y;
+        }
+        boxes.push_back({place, box->get_paddings(), fixed != nullptr});
     }
     return boxes;
 }

@@ -27,6 +27,7 @@ protected:
 
     static std::vector<ColorRGBA32> DrawPage(const std::string& html) {
         WebPage page(html, "");
+        page.GoTo("start");  // If it has such a place.
         Canvas picture = page.GetPicture({320, 100}, 1);
         return std::vector<ColorRGBA32>(picture.GetRow(0), picture.GetRow(99) + 320);
     }
@@ -410,6 +411,12 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "top: -9px; left: 0; width: 9px; height: 18px; background: red'></b><p style='margin: -20px -20px 0'>a",
          "<div style='position: relative; padding: 0 0 20px; background: blue'><b style='position: absolute; "
          "top: 0; left: 0; width: 9px; height: 9px; background: red'></b><p style='margin: 0'>a"},
+        {"<style>div { padding: 20px; overflow: hidden; background: blue } p { margin: -20px -20px 0; color: red }"
+         "</style>a<h6 id=start>a</h6><div><p>b</div><div style='position: fixed; top: 60px'><p>c</div><hr "
+         "style='height: 200px'>",
+         "<style>div { padding: 20px; background: blue } p { margin: -20px -20px 0; color: red }"
+         "</style>a<h6 id=start>a</h6><div><p>b</div><div style='position: fixed; top: 60px'><p>c</div><hr "
+         "style='height: 200px'>"},
         {"<style>:root { --gradient: linear-gradient(red, red) } p { background-image: var(--gradient) }</style><p>a",
          "<p style='background: red'>a"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
