@@ -155,7 +155,7 @@ void PlatformGlides::Advance() {
         const auto current = next++;
         Glide& glide = current->second;
         Transform* platform = current->first.GetIfLoaded();
-        if (!platform || !glide.IsWayOf(*platform) || now > glide.arrival + kLongestPause) {
+        if (!platform || !glide.IsWayOf(*platform)) {
             m_Glides.erase(current);
             continue;
         }
@@ -163,7 +163,8 @@ void PlatformGlides::Advance() {
         // hidden arrive: what comes back from a pool sets off from where a script puts it.
         const bool isHidden = !platform->IsActive();
         Show(*platform, glide, isHidden ? glide.arrival : now);
-        if (isHidden) m_Glides.erase(current);
+        // Not before it has been shown there: a frame may have taken that long.
+        if (isHidden || now > glide.arrival + kLongestPause) m_Glides.erase(current);
     }
 }
 

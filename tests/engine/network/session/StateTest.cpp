@@ -1198,6 +1198,21 @@ TEST_F(State, ALiftInTheUnreliableModeGlidesForWhoeverEntersItsLevelLast) {
     EXPECT_GT(GetX(lift), 0.8f);
 }
 
+// Its owner tells its last place once.
+TEST_F(State, ALiftArrivesThoughTheNextFrameTakesASecond) {
+    Remote& server = JoinServer();
+    NetworkView& lift = AddView(kServers);
+    AddComponent<BoxCollider>(*lift.GetGameObject());
+    for (const float x : {1.0f, 1.4f}) {
+        server.Send(Fields().Stamp().Byte(128).View(kServers).Changes({x, 0, 0, 0, 0, 0, 1, 1, 1, 1}));
+        Run(x == 1 ? 1000 : 50);
+    }
+    EXPECT_LT(GetX(lift), 1.4f) << "still on its way";
+    engine.RunFrames(1, 1);
+    Run();
+    EXPECT_EQ(GetX(lift), 1.4f);
+}
+
 TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     constexpr float kWay = 2.0f / 15;  // In a round, at 2 m/s.
     Remote& server = JoinServer();
