@@ -140,13 +140,13 @@ std::string UnfoldRules(std::string_view rules, const std::string& selectors, bo
         const std::string_view body = rules.substr(0, FindMark(rules, "}"));
         rules.remove_prefix(std::min(body.size() + 1, rules.size()));
         endStyles();
+        isNested |= !selectors.empty();
         const bool isGroup = head.starts_with("@media") || head.starts_with("@layer") || head.starts_with("@supports");
         if (isGroup) {
             result += std::string(head) + " {\n" + UnfoldRules(body, selectors, isNested, depth + 1) + "}\n";
         } else if (head.starts_with('@')) {
             result += std::string(head) + " {" + std::string(body) + "}\n";
         } else {
-            isNested |= !selectors.empty();
             const std::string own = selectors.empty() ? std::string(head) : JoinSelectors(selectors, head);
             result += UnfoldRules(body, own, isNested, depth + 1);
         }

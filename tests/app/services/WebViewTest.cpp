@@ -380,7 +380,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>@layer base, more; @layer more { @media screen { p { color: red } } } b { color: blue "
          "}</style><p>a<b>b",
          "<p style='color: red'>a<b style='color: blue'>b"},
-        {"<style>p, b { color: lime; /* It's { */ &.new, i & { color: blue } > i { color: red } "
+        {"<style>p { color: blue; @media (prefers-color-scheme: dark) { background: lime; color: red } }</style><p>a",
+         "<p style='color: blue'>a"},
+        {"<style>b, p { color: lime; /* It's { */ &.new, i & { color: blue } > i { color: red } "
          "@media screen { margin: 0 } } b { color: red }</style><p>a<i>b</i><b>c</b><p class=new>d",
          "<p style='color: lime; margin: 0'>a<i style='color: red'>b</i><b style='color: red'>c</b>"
          "<p style='color: blue; margin: 0'>d"},
