@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "physics/collision/LowContactMethod.h"
 #include "physics/foundation/math/Primitives.h"
 
@@ -20,6 +22,20 @@ public:
     /// the ball: about a point of the ground, into which it has sunk by its skin, a small one would not roll.
     void addRound(const PhSphere& ball, const PhVec3& normal, float gap, uint32_t triangle = 0) {
         add(ball.center - normal * ball.radius, normal, gap - ball.radius, triangle);
+    }
+
+    /// On one contact alone, what lies on a ball much larger than itself, such as a planet, would rock its way into it.
+    /// So each of its corners in there gets one, too. But a large ball that rolls over small tiles is not to mind them.
+    void addCornersInBall(const PhSphere& ball, std::span<const PhVec3> corners, float reach,
+                          const LowContactMethodContext& context) {
+        constexpr float kMuchLarger = 4;
+        if (ball.radius < kMuchLarger * reach) return;
+        const float leastDepth = context.settling.isZero() ? context.restDepth : 0;
+        for (const PhVec3& corner : corners) {
+            PhVec3 normal = ball.center - corner;
+            const float gap = normal.unitize();
+            if (gap > 0 && gap < ball.radius - leastDepth) addRound(ball, normal, gap);
+        }
     }
 
     bool wroteAny() const { return written; }

@@ -1,8 +1,10 @@
 #include "physics/collision/LowContactMethod.h"
 
+#include "physics/collision/ContactWriter.h"
 #include "physics/collision/convex/ConvexContacts.h"
 #include "physics/collision/heightfield/HeightFieldContacts.h"
 #include "physics/collision/mesh/MeshContacts.h"
+#include "physics/collision/primitives/BoxCorners.h"
 #include "physics/collision/primitives/ContactGenerators.h"
 
 namespace ph {
@@ -36,6 +38,17 @@ template <auto Place, auto Generate>
 bool onBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
            LowContactCallback& callback, const LowContactMethodContext& context) {
     return Generate(Place(g0, t0), placeBox(g1, t1), context.restDepth, callback);
+}
+
+bool sphereBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
+               LowContactCallback& callback, const LowContactMethodContext& context) {
+    const PhSphere sphere = placeSphere(g0, t0);
+    if (!LowContactSphereBox(sphere, placeBox(g1, t1), context.restDepth, callback)) return false;
+    const PhVec3& extents = g1.halfExtents;
+    const auto corners = cornersByBits({}, kAxisX * extents.x, kAxisY * extents.y, kAxisZ * extents.z);
+    ContactWriter(callback, t1)
+        .addCornersInBall({t1.inverseTransform(sphere.center), sphere.radius}, corners, extents.length(), context);
+    return true;
 }
 
 bool boxBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
@@ -105,7 +118,7 @@ constexpr MethodEntry kMethods[] = {
     {kSphere, kSphere, placed<placeSphere, placeSphere, LowContactSphereSphere>},
     {kSphere, kPlane, placed<placeSphere, placePlane, LowContactSpherePlane>},
     {kSphere, kCapsule, placed<placeSphere, placeCapsule, LowContactSphereCapsule>},
-    {kSphere, kBox, onBox<placeSphere, LowContactSphereBox>},
+    {kSphere, kBox, sphereBox},
     {kSphere, kConvex, againstMesh<placeSphere, kHull, LowContactSphereConvex>},
     {kSphere, kTriangleMesh, againstMesh<placeSphere, kTriangles, LowContactSphereMesh>},
     {kPlane, kPlane, LowContactNone},

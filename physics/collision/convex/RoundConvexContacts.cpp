@@ -104,6 +104,9 @@ bool LowContactSphereConvex(const PhSphere& sphere, const ConvexMesh& mesh, cons
     const PhSphere local{pose.inverseTransform(sphere.center), sphere.radius};
     const Polyhedron& hull = mesh.getHull();
     ContactWriter contacts(callback, pose);
+    const auto addCorners = [&] {
+        contacts.addCornersInBall(local, hull.vertices, mesh.getBounds().extents().length(), context);
+    };
 
     const uint32_t facing = findFacingPolygon(hull, local.center, context.pairCache.state - 1);
     const PhPlane& plane = hull.polygons[facing].plane;
@@ -112,6 +115,7 @@ bool LowContactSphereConvex(const PhSphere& sphere, const ConvexMesh& mesh, cons
     if (height <= 0 || LowPointInConvexPolygon(local.center, hull, hull.polygons[facing])) {
         context.pairCache.state = facing + 1;
         contacts.add(local.center - plane.normal * local.radius, plane.normal, height - local.radius);
+        addCorners();
         return true;
     }
 
@@ -124,6 +128,7 @@ bool LowContactSphereConvex(const PhSphere& sphere, const ConvexMesh& mesh, cons
     const auto mostHeight = [&] { return heightOver(hull, local.center); };
     if (RimRule(context.restDepth).isRollingOnto(local.radius, gap, mostHeight)) return false;
     contacts.add(closest->point, gap > kMinHullGap * local.radius ? normal : closest->faceNormal, gap - local.radius);
+    addCorners();
     return true;
 }
 

@@ -481,6 +481,26 @@ TEST_F(MeshContacts, ShardsThatSlideAgainstAWallDoNotSlipOutBelowIt) {
     EXPECT_EQ(std::ranges::count_if(shards, isInRoom), 60);
 }
 
+TEST_F(MeshContacts, ThinThingsLieOnAPlanet) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    constexpr float kRadius = 50;
+    addStatic({0, -kRadius, 0}, PhSphereShapeDesc(kRadius));
+    constexpr PhVec3 kPlate(0.2f, 0.025f, 0.2f);
+    const PhBoxShapeDesc box(kPlate);
+    const PhConvexShapeDesc hull(makeHull(boxMesh(kPlate)));
+    std::vector<PhActor*> plates;
+    for (int i = 0; i < 32; ++i) {
+        const PhVec3 place(0.8f * static_cast<float>(i % 8) - 3, 0.3f, 0.8f * static_cast<float>(i / 8) - 1);
+        plates.push_back(i % 2 ? &addBody(place, box) : &addBody(place, hull));
+        plates.back()->setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.1f * static_cast<float>(i))));
+    }
+    run(200);
+    const auto isOnGround = [](const PhActor* plate) {
+        return (plate->getCMassGlobalPosition() + kAxisY * kRadius).length() > kRadius - 0.01f;
+    };
+    EXPECT_EQ(std::ranges::count_if(plates, isOnGround), 32);
+}
+
 TEST_F(MeshContacts, ACrateSlidesFromARampOntoTheFloorAtItsFootButNotThroughAKerb) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc slab({3, 0.1f, 2});
