@@ -416,6 +416,33 @@ std::string SplitBackgrounds(const std::string& text) {
     return result.append(rest, text.end());
 }
 
+/// Works out sums and products of numbers, as in `hsl(calc(220 + 180) 70% 50%)`.
+std::string ComputeTerms(std::string value) {
+    static const std::regex innermost(R"re(calc\(([^()]{1,60})\))re", std::regex::optimize);
+    for (std::smatch match; std::regex_search(value, match, innermost);) {
+        const std::string terms = match.str(1);
+        float sum = 0, product = 0;
+        char operation = '+';
+        for (const char* at = terms.c_str(); *at != 0;) {
+            char* end;
+            const float number = std::strtof(at, &end);
+            if (end == at) return value;
+            if (operation == '*' || operation == '/') {
+                product *= operation == '*' ? number : 1 / number;
+            } else {
+                sum += product;
+                product = operation == '-' ? -number : number;
+            }
+            while (*end == ' ' || *end == '%' || std::isalpha(static_cast<uint8_t>(*end))) ++end;
+            operation = *end;
+            at = operation == 0 ? end : end + 1;
+        }
+        const char* format = terms.find('%') == std::string::npos ? "%g" : "%g%%";
+        value = match.prefix().str() + Format(format, sum + product) + match.suffix().str();
+    }
+    return value;
+}
+
 /// What stands between the commas in a call such as `color-mix(in srgb, red 20%, blue)`.
 std::vector<std::string> SplitArguments(const std::string& call) {
     std::vector<std::string> parts(1);
@@ -557,13 +584,8 @@ std::string SimplifyStyles(const std::string& original) {
 }
 
 std::string ResolveStyleColor(const std::string& original) {
-    std::string value = ToLowerString(original);
+    std::string value = ComputeTerms(ToLowerString(original));
     if (value.starts_with("rgb")) return value;
-    static const std::regex sum(R"re(calc\(\s{0,4}(-?[\d.]{1,9})%\s{0,4}\+\s{0,4}(-?[\d.]{1,9})%\s{0,4}\))re");
-    if (std::smatch parts; std::regex_search(value, parts, sum)) {
-        const float total = std::strtof(parts.str(1).c_str(), nullptr) + std::strtof(parts.str(2).c_str(), nullptr);
-        value = parts.prefix().str() + Format("%g%%", total) + parts.suffix().str();
-    }
     float hue, saturation, lightness, alpha = 1;
     if (std::sscanf(value.c_str(), "hsl%*[a(]%f%*[^0-9]%f%*[^0-9]%f%*[^0-9.]%f", &hue, &saturation, &lightness,
                     &alpha) >= 3) {

@@ -293,6 +293,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { --ink: var(--paper); --paper: var(--ink); color: hsl(0, 100%, calc(40% + var(--more))) }</style>"
          "<p style='--more: 10%; background: var(--paper)'>a",
          "<p style='color: red'>a"},
+        {"<p style='--hue: 120; --light: 60%; background: hsl(calc(var(--hue) * 2 - 240), 100%, calc(var(--light) - "
+         "10%))'>a",
+         "<p style='background: red'>a"},
         {"<style>:where(p, b) { color: red } b:is(.new) { color: blue }</style><p>a<b class=new>b",
          "<p style='color: red'>a<b style='color: blue'>b"},
         {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
@@ -382,7 +385,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p style='color: red'>a<b style='color: blue'>b"},
         {"<style>p { color: blue; @media (prefers-color-scheme: dark) { background: lime; color: red } }</style><p>a",
          "<p style='color: blue'>a"},
-        {"<style>b, p { color: lime; /* It's { */ &.new, i & { color: blue } > i { color: red } "
+        {"<style>.it\\'s { margin: 0 } b, p { color: lime; /* It's { */ &.new, i & { color: blue } > i { color: red } "
          "@media screen { margin: 0 } } b { color: red }</style><p>a<i>b</i><b>c</b><p class=new>d",
          "<p style='color: lime; margin: 0'>a<i style='color: red'>b</i><b style='color: red'>c</b>"
          "<p style='color: blue; margin: 0'>d"},
