@@ -368,6 +368,13 @@ std::string SplitBackground(const std::string& value) {
             result += depth == 0 && *at == ',' ? ' ' : *at;
         }
     }
+    // The last colour counts, so a gloss goes before the colour below it.
+    const size_t gloss = result.find(kGradient);
+    if (gloss != std::string::npos && result.find("url(") == std::string::npos) {
+        const size_t start = result.find_last_of(" \t\r\n", gloss) + 1;
+        const std::string gradient = result.substr(start, MeasureCall({result.begin() + start, result.end()}));
+        if (FindOpacity(gradient) < 1) result = gradient + ' ' + result.erase(start, gradient.size());
+    }
     // The picture would lie over its tint, and hide it. While the picture is missing, its tint has to carry the text.
     const size_t tint = result.find(kGradient);
     const size_t picture = tint == std::string::npos ? tint : result.find("url(", tint);

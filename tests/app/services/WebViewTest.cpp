@@ -422,6 +422,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<style>div { padding: 20px; background: blue } p { margin: -20px -20px 0; color: red }"
          "</style>a<h6 id=start>a</h6><div><p>b</div><div style='position: fixed; top: 60px'><p>c</div><hr "
          "style='height: 200px'>"},
+        {"<p style='background: red linear-gradient(rgba(255, 255, 255, 0.2), transparent)'>a",
+         "<p style='background: red'>a"},
         {"<style>:root { --gradient: linear-gradient(red, red) } p { background-image: var(--gradient) }</style><p>a",
          "<p style='background: red'>a"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
