@@ -16,7 +16,7 @@ constexpr double kPatience = 1;
 /// What several players pile up touches a little on each one's screen, and would push itself apart for ever.
 constexpr float kTolerance = 0.2f;  // In metres, and twice as much in radians.
 /// What somebody carries gains a little with each step, before he puts it back.
-constexpr float kLeastSpeed = 0.5f;
+constexpr float kLeastSpeed = 0.5f;  // In metres and in radians per second.
 /// What has sunk less between two states, in metres and for its speed, does not fall.
 constexpr float kLeastWay = 0.005f;
 constexpr float kLeastShare = 0.25f;
@@ -118,9 +118,13 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         // What was still rising may have been as high before.
         const bool wasRising = std::exchange(m_LastFall, fall) < 0;
         isHeldUp = fall > kLeastGain && !wasRising && way < kLeastWay + kLeastShare * fall * seconds;
-        if (isHeldUp) body->SetVelocity(body->GetVelocity() - down * fall);
-        // What is faster flies on from there, however long the next word takes.
-        if (Magnitude(body->GetVelocity()) < kLeastSpeed) {
+        if (isHeldUp) {
+            body->SetPosition(told->position);
+            body->SetVelocity(body->GetVelocity() - down * fall);
+        }
+        // What is faster flies on from there, however long the next word takes, and a carousel turns on.
+        const bool isTurning = !isHeldUp && Magnitude(body->GetAngularVelocity()) >= kLeastSpeed;
+        if (Magnitude(body->GetVelocity()) < kLeastSpeed && !isTurning) {
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
             // By this, those to whom the server passes it on see that, too.
             if (isHeldUp) m_Told->velocity += down * (2 * kLeastGain);

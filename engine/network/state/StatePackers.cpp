@@ -39,17 +39,29 @@ bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rot
 }
 
 /// States come unevenly, by a frame and a physics step at either end. Put on each of them, a fast car would step back
-/// now and then. So its copy makes up little by little for what it is ahead or behind on its way.
-Vector3f KeepPace(Rigidbody& body, const Vector3f& position, const Vector3f& velocity) {
+/// now and then, and a carousel turn back. So a copy makes up little by little for what it is ahead or behind.
+std::pair<Vector3f, Quaternionf> KeepPace(Rigidbody& body, const BodyMotion& told) {
     constexpr float kLeastSpeed = 2;  // What is slower hardly shows it, and may be held in the air.
+    constexpr float kLeastSpin = 0.2f;
     constexpr float kMostSeconds = 0.1f;
     constexpr float kMostWay = 0.7f;  // Lifts are later, and their load must not sink into them.
     constexpr float kKeptShare = 0.8f;
-    const float speed = Magnitude(velocity);
-    if (speed < kLeastSpeed) return position;
-    const float wayAhead = Dot(body.GetPosition() - position, velocity) / speed;
-    const bool isNear = std::abs(wayAhead) < std::max(kMostWay, kMostSeconds * speed);
-    return isNear ? position + velocity * (kKeptShare * wayAhead / speed) : position;
+    // A gate on a hinge goes as far as it turns.
+    float seconds = 0;
+    float angle = 0;
+    const Vector3f axis = NormalizeSafe(told.angularVelocity);
+    if (const float spin = Magnitude(told.angularVelocity); spin > kLeastSpin) {
+        const Quaternionf turn = body.GetRotation() * Inverse(told.rotation);
+        const float angleAhead = 2 * std::atan(Dot({turn.x, turn.y, turn.z}, axis) / turn.w);
+        if (std::abs(angleAhead) < kMostSeconds * spin) angle = kKeptShare * angleAhead;
+        seconds = angle / spin;
+    }
+    if (const float speed = Magnitude(told.velocity); speed >= kLeastSpeed) {
+        const float wayAhead = Dot(body.GetPosition() - told.position, told.velocity) / speed;
+        const bool isNear = std::abs(wayAhead) < std::max(kMostWay, kMostSeconds * speed);
+        seconds = isNear ? kKeptShare * wayAhead / speed : 0;
+    }
+    return {told.position + told.velocity * seconds, AngleAxis(angle, axis) * told.rotation};
 }
 
 /// From the world to within its carrier, if any, which is itself only on the way to where its own state has it.
@@ -123,7 +135,9 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, st
         GetNetworkManager().GetPlatformGlides().Add(transform, place, NormalizeQuaternionSafe(facing), sent);
     } else if (serializer.MayApply()) {
         if (!IsAboutAt(body, position, rotation)) {
-            PutWithParts(body, KeepPace(body, position, velocity), NormalizeQuaternionSafe(rotation));
+            const auto [place, facing] =
+                KeepPace(body, {position, NormalizeQuaternionSafe(rotation), velocity, angularVelocity});
+            PutWithParts(body, place, facing);
         }
         body.SetVelocity(velocity);
         body.SetAngularVelocity(angularVelocity);

@@ -1624,6 +1624,42 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     EXPECT_NEAR(cargo.FindComponent<Transform>()->GetLocalPosition().x, -1, 0.01f);
 }
 
+TEST_F(State, CarouselsAndGatesTurnWithoutAJerkThoughTheirStatesComeUnevenly) {
+    Host();
+    Remote& client = AddClient();
+    NetworkView& view = AddView(kFirstClients);
+    Rigidbody& body = *AddComponent<Rigidbody>(*view.GetGameObject());
+    body.SetUseGravity(false);
+    body.SetAngularDrag(0);
+    view.SetObserved(&body);
+    float owners = 0;  // In radians, of which it turns one in a second.
+    for (const float arm : {0.0f, 1.5f}) {
+        for (int round = 0; round < 60; ++round) {
+            const float sine = std::sin(owners), cosine = std::cos(owners);
+            client.Send(Fields()
+                            .Stamp()
+                            .Byte(128)
+                            .View(kFirstClients)
+                            .Changes({arm * cosine, arm * sine, 0, 0, 0, std::sin(owners / 2), std::cos(owners / 2)})
+                            .Changes({-arm * sine, arm * cosine, 0, 0, 0, 1}));
+            // Now and then one is lost.
+            const int frames = round % 20 == 19 ? 30 : round % 2 ? 4 : 10;
+            for (int frame = 0; frame < frames; ++frame) {
+                const Quaternionf before = body.GetRotation();
+                Run(10);
+                const Quaternionf after = body.GetRotation();
+                const float way = (after * Inverse(before)).z;
+                EXPECT_TRUE(round == 0 || way > -0.005f) << way << " " << arm << " " << round << " " << frame;
+                const Vector3f hinge = body.GetPosition() - RotateVectorByQuat(after, {arm, 0, 0});
+                EXPECT_LT(Magnitude(hinge), frames > 10 ? 0.1f : 0.03f) << arm << " " << round << " " << frame;
+            }
+            owners += frames > 10 ? 0.3f : 0.07f;
+            const float behind = 2 * (AngleAxis(owners, Vector3f::kZAxis) * Inverse(body.GetRotation())).z;
+            EXPECT_LT(std::abs(behind), 0.1f) << arm << " " << round;
+        }
+    }
+}
+
 // None of that is held up, though it is about where it was told last.
 TEST_F(State, WhatBouncesIsKickedFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTwoStates) {
     Host();
