@@ -44,7 +44,7 @@ std::optional<std::string> Resolve(std::string_view value, const std::map<std::s
         if (!part || result.size() > kLongestValue) return {};
         result += *part;
     }
-    return result += value;
+    return ComputeTerms(result += value);
 }
 
 bool IsNumbered(std::string_view variable) {

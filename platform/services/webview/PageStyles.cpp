@@ -169,30 +169,6 @@ std::string OpenLayers(const std::string& text) {
     return std::regex_replace(text, pattern, "@media all");
 }
 
-/// Computes lengths such as `calc(var(--space) * 4)`, by which whole sites are spaced. The renderer knows no products.
-std::string MultiplyVariables(const std::string& text) {
-    static const std::regex definition(R"re((--[\w-]{1,40})\s{0,4}:\s{0,4}([\d.]{1,9})(px|r?em)\s{0,4}[;}])re",
-                                       std::regex::optimize);
-    static const std::regex product(R"re(calc\(\s{0,4}var\((--[\w-]{1,40})\)\s{0,4}\*\s{0,4}(-?[\d.]{1,9})\s{0,4}\))re",
-                                    std::regex::optimize);
-    if (text.find("calc(") == std::string::npos) return text;
-    std::map<std::string, std::pair<float, std::string>> lengths;
-    const std::sregex_iterator end;
-    for (std::sregex_iterator match(text.begin(), text.end(), definition); match != end; ++match)
-        lengths.try_emplace(match->str(1), std::strtof(match->str(2).c_str(), nullptr), match->str(3));
-    std::string result;
-    auto rest = text.begin();
-    for (std::sregex_iterator match(rest, text.end(), product); match != end; ++match) {
-        const auto length = lengths.find(match->str(1));
-        if (length == lengths.end()) continue;
-        const auto& [size, unit] = length->second;
-        result.append(rest, (*match)[0].first);
-        result += Format("%g%s", size * std::strtof(match->str(2).c_str(), nullptr), unit.c_str());
-        rest = (*match)[0].second;
-    }
-    return result.append(rest, text.end());
-}
-
 /// Takes `:is()` and `:where()` off the selectors in them, where these mean the same without. The renderer would pass
 /// over the rule.
 std::string OpenSelectors(const std::string& text) {
@@ -423,33 +399,6 @@ std::string SplitBackgrounds(const std::string& text) {
     return result.append(rest, text.end());
 }
 
-/// Works out sums and products of numbers, as in `hsl(calc(220 + 180) 70% 50%)`.
-std::string ComputeTerms(std::string value) {
-    static const std::regex innermost(R"re(calc\(([^()]{1,60})\))re", std::regex::optimize);
-    for (std::smatch match; std::regex_search(value, match, innermost);) {
-        const std::string terms = match.str(1);
-        float sum = 0, product = 0;
-        char operation = '+';
-        for (const char* at = terms.c_str(); *at != 0;) {
-            char* end;
-            const float number = std::strtof(at, &end);
-            if (end == at) return value;
-            if (operation == '*' || operation == '/') {
-                product *= operation == '*' ? number : 1 / number;
-            } else {
-                sum += product;
-                product = operation == '-' ? -number : number;
-            }
-            while (*end == ' ' || *end == '%' || std::isalpha(static_cast<uint8_t>(*end))) ++end;
-            operation = *end;
-            at = operation == 0 ? end : end + 1;
-        }
-        const char* format = terms.find('%') == std::string::npos ? "%g" : "%g%%";
-        value = match.prefix().str() + Format(format, sum + product) + match.suffix().str();
-    }
-    return value;
-}
-
 /// What stands between the commas in a call such as `color-mix(in srgb, red 20%, blue)`.
 std::vector<std::string> SplitArguments(const std::string& call) {
     std::vector<std::string> parts(1);
@@ -558,7 +507,7 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
-    const std::string computed = ChooseLeast(MultiplyVariables(SetRegistered(KeepFirstRule(original))));
+    const std::string computed = ChooseLeast(SetRegistered(KeepFirstRule(original)));
     const std::string measured = NameSides(MeasureInLetters(computed));
     const std::string spelledOut = SpellOutSizes(SpellOutClasses(OpenSelectors(OpenLayers(measured))));
     const std::string text = MarkEmbeddedPictures(TakeBackSeparators(QuoteContent(spelledOut)));
@@ -588,6 +537,37 @@ std::string SimplifyStyles(const std::string& original) {
         rest = (*match)[0].second;
     }
     return SplitBackgrounds(result.append(rest, text.end()));
+}
+
+std::string ComputeTerms(std::string value) {
+    static const std::regex innermost(R"re(calc\(([^()]{1,60})\))re", std::regex::optimize);
+    for (std::smatch match; value.find("calc(") != std::string::npos && std::regex_search(value, match, innermost);) {
+        const std::string terms = match.str(1);
+        float sum = 0, product = 0;
+        char operation = '+';
+        std::string_view unit;
+        for (const char* at = terms.c_str(); *at != 0;) {
+            char* end;
+            const float number = std::strtof(at, &end);
+            if (end == at) return value;
+            if (operation == '*' || operation == '/') {
+                product *= operation == '*' ? number : 1 / number;
+            } else {
+                sum += product;
+                product = operation == '-' ? -number : number;
+            }
+            const char* start = end;
+            while (*end == '%' || std::isalpha(static_cast<uint8_t>(*end))) ++end;
+            const std::string_view own(start, end - start);
+            if (!own.empty() && !unit.empty() && own != unit) return value;
+            if (!own.empty()) unit = own;
+            while (*end == ' ') ++end;
+            operation = *end;
+            at = operation == 0 ? end : end + 1;
+        }
+        value = match.prefix().str() + Format("%g", sum + product) + std::string(unit) + match.suffix().str();
+    }
+    return value;
 }
 
 std::string ResolveStyleColor(const std::string& original) {

@@ -44,6 +44,9 @@ std::string UnnestRules(const std::string& sheet);
 /// - It lays what sticks to the edge of the view over the text that follows.
 std::string SimplifyStyles(const std::string& text);
 
+/// Works out sums and products of numbers with one unit, as in `hsl(calc(220 + 180) 70% 50%)`.
+std::string ComputeTerms(std::string value);
+
 /// One that the renderer knows in place of an `RGB()` in capitals, an `hsl()`, a gradient or any other word that may
 /// stand for a colour.
 std::string ResolveStyleColor(const std::string& value);

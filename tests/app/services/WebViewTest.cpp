@@ -293,6 +293,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { --ink: var(--paper); --paper: var(--ink); color: hsl(0, 100%, calc(40% + var(--more))) }</style>"
          "<p style='--more: 10%; background: var(--paper)'>a",
          "<p style='color: red'>a"},
+        {"<p style='--health: 30; width: calc(var(--health) * 1%); background: red'>a",
+         "<p style='width: 30%; background: red'>a"},
         {"<p style='--hue: 120; --light: 60%; background: hsl(calc(var(--hue) * 2 - 240), 100%, calc(var(--light) - "
          "10%))'>a",
          "<p style='background: red'>a"},
