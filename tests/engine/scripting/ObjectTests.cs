@@ -59,11 +59,12 @@ public class ObjectTests : ScriptTest
 
     public void SearchesPreferWhatIsNotDoomed()
     {
-        GameObject first = Spawn<Board>().gameObject, second = Spawn<Board>().gameObject;
+        Transform room = Spawn<Transform>();
+        GameObject first = Spawn<Board>(room).gameObject, second = Spawn<Board>().gameObject;
         Transform inFirst = Spawn<Dog>(first.transform).transform, inSecond = Spawn<Dog>(second.transform).transform;
-        first.tag = second.tag = "Player";
+        second.tag = first.tag = "Player";  // Or the searches would meet the second one first.
         Destroy(second, 5);  // Until then it lives.
-        Destroy(first);
+        Destroy(room.gameObject);
         Check.True(GameObject.FindWithTag("Player") == second && GameObject.Find("Board") == second);
         Check.True(GameObject.Find("Dog").transform == inSecond && GameObject.Find("Board/Dog").transform == inSecond);
         Destroy(second);
@@ -157,6 +158,7 @@ public class ObjectTests : ScriptTest
         parent.gameObject.active = false;
         Check.Equal(child, parent.gameObject.GetComponentInChildren<Dog>());
         Check.Equal(1, parent.gameObject.GetComponentsInChildren<Dog>().Length);
+        Check.Equal(1, parent.gameObject.GetComponentsInChildren(typeof(Animal)).Length);
         child.gameObject.active = false;
         Check.Equal(2, parent.gameObject.GetComponentsInChildren(typeof(Animal), true).Length);
     }
@@ -168,6 +170,7 @@ public class ObjectTests : ScriptTest
         middle.name = "middle";
         Spawn<Announcer>(middle).name = "bottom";
         Spawn<Announcer>(top).name = "sibling";
+        Spawn<Transform>(top).name = "sibling's";
         top.gameObject.SetActiveRecursively(false);
         CheckNotes("bottom middle sibling top");
     }
@@ -193,11 +196,11 @@ public class ObjectTests : ScriptTest
     public IEnumerator RequiredComponentsComeFirstAndStay()
     {
         Spawn<Dog>();
-        GameObject kennel = Spawn<Kennel>().gameObject;
+        GameObject kennel = Spawn<Doghouse>().gameObject;
         Check.True(kennel.GetComponents(typeof(Component))[1] is Dog);
-        ExpectLog("Kennel (Script)");
+        ExpectLog("Doghouse (Script)");
         DestroyImmediate(kennel.GetComponent<Dog>());
-        ExpectLog("Kennel (Script)");
+        ExpectLog("Doghouse (Script)");
         Destroy(kennel.GetComponent<Dog>());
         yield return Frames(2);
         Check.True(kennel.GetComponent<Dog>().enabled);
@@ -232,6 +235,7 @@ public class Announcer : MonoBehaviour
     {
         ScriptTest.Note(name);
         transform.parent = null;
+        DestroyImmediate(GameObject.Find(name + "'s"));
     }
 }
 
@@ -313,6 +317,10 @@ public class GameManager : MonoBehaviour
 
 [RequiredComponents(typeof(Dog))]
 public class Kennel : MonoBehaviour
+{
+}
+
+public class Doghouse : Kennel
 {
 }
 

@@ -20,9 +20,10 @@ public class ValueTypeTests : ScriptTest
 
     public void OperatorsAreApproximateButEqualsIsExact()
     {
-        Vector2 near = new Vector2(7e-6f, 0), undefined = new Vector2(float.NaN, 0);
+        Vector2 near = new Vector2(0, 7e-6f), undefined = new Vector2(float.NaN, 0);
         Check.True(near == Vector2.zero);
         Check.False(near.Equals(Vector2.zero));
+        Check.Equal(new Vector3(0, 7e-6f, 0), (Vector3)near);
         Check.False(undefined == Vector2.zero || undefined != Vector2.zero);
         Check.True(undefined.Equals(undefined));
 

@@ -166,8 +166,9 @@ TEST_F(LevelSources, AVillageWhereEverybodyKnowsOthersTakesLittleMoreMemoryThanO
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     SetProject("resources: {Ammo: {GameObject: Bomb}}");
     content.Write("templates/all.yaml", "Round: {at: [$i, $height, 0]}\nTwin: {Turret: {partner: .}}");
-    content.Write("prefabs/all.yaml",
-                  "Bomb: {Lamp: , children: {Fuse: }}\nShot$i: {repeat: [{height: 5}, {height: 6}], from: Round}");
+    content.Write(
+        "prefabs/all.yaml",
+        "Bomb: {Lamp: , children: {Fuse: , Shot0: }}\nShot$i: {repeat: [{height: 5}, {height: 6}], from: Round}");
     Play(R"(
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
