@@ -39,11 +39,11 @@ void HandleSignals() {
     std::signal(SIGPIPE, SIG_IGN);
 }
 
-/// Without a GPU each draw call takes up to some 200 KB and frees them again. To get these from the system every time
-/// would cost more than the drawing.
+/// Without a GPU each draw call takes up to some 200 KB, and hundreds of them together some 20 MB, which are freed
+/// again and again within a frame. To get these from the system every time would cost more than the drawing.
 void KeepFreedMemory() {
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
-    mallopt(M_TRIM_THRESHOLD, 16 << 20);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
 }
 
 }  // namespace
