@@ -293,8 +293,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { --ink: var(--paper); --paper: var(--ink); color: hsl(0, 100%, calc(40% + var(--more))) }</style>"
          "<p style='--more: 10%; background: var(--paper)'>a",
          "<p style='color: red'>a"},
-        {"<p style='--health: 30; width: calc(var(--health) * 1%); background: red'>a",
-         "<p style='width: 30%; background: red'>a"},
+        {"<style>p { --health: 60; --gap: 9px; background: red }</style>"
+         "<p style='width: calc(var(--health) * 1% / 2)'>a<p style='width: calc(90% - var(--gap))'>b",
+         "<style>p { background: red }</style><p style='width: 30%'>a<p style='width: calc(90% - 9px)'>b"},
         {"<p style='--hue: 120; --light: 60%; background: hsl(calc(var(--hue) * 2 - 240), 100%, calc(var(--light) - "
          "10%))'>a",
          "<p style='background: red'>a"},
@@ -395,9 +396,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "oklab, "
          "rgb(0 0 255 / 1), red 20%); color: color-mix(in srgb, var(--ink) 60%, black) } b { color: light-dark(lime, "
          "red) } "
-         "i { color: color-mix(in srgb, currentColor 70%, transparent) }</style><p>a<b>b<i>c",
+         "i { color: color-mix(in srgb, currentColor 70%, transparent); background: color-mix(in srgb, red 20%, "
+         "transparent) }</style><p>a<b>b<i>c",
          "<body style='background: black'><p style='background: #3300cc; color: #999999'>a<b style='color: "
-         "lime'>b<i>c"},
+         "lime'>b<i style='background: rgba(255, 0, 0, 0.2)'>c"},
         {"<style>@import url('css2?family=Inter:wght@400;700'); p { color: red }</style><p>a",
          "<p style='color: red'>a"},
         {"<style><!-- p { color: red } --></style><p>a", "<p style='color: red'>a"},
@@ -424,8 +426,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<style>div { padding: 20px; background: blue } p { margin: -20px -20px 0; color: red }"
          "</style>a<h6 id=start>a</h6><div><p>b</div><div style='position: fixed; top: 60px'><p>c</div><hr "
          "style='height: 200px'>"},
-        {"<p style='background: red linear-gradient(rgba(255, 255, 255, 0.2), transparent)'>a",
-         "<p style='background: red'>a"},
+        {"<p style='background: red linear-gradient(rgba(255, 255, 255, 0.2), transparent)'>a"
+         "<p style='background: lime linear-gradient(red, red)'>b",
+         "<p style='background: red'>a<p style='background: red'>b"},
         {"<style>:root { --gradient: linear-gradient(red, red) } p { background-image: var(--gradient) }</style><p>a",
          "<p style='background: red'>a"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
