@@ -239,7 +239,8 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         volume.position = volume.position + path.direction * advance;
 
         const float upward = contact->normal[volume.upAxis];
-        if (pass.fullSlide && upward >= rules.slopeLimit) break;  // There it stands.
+        // There it stands. Off another's head it slides on.
+        if (pass.fullSlide && contact->shape && upward >= rules.slopeLimit) break;
         const bool isWall = !pass.fullSlide && upward < rules.slopeLimit &&
                             (secondTry || (!pass.climbsSteepSlopes && upward > kWallTolerance));
         const PhVec3 normal = isWall ? level(contact->normal).unit() : contact->normal;

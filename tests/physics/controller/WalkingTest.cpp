@@ -332,6 +332,14 @@ TEST_F(WalkingTest, StandsOnAGentleSlopeAndSlidesDownASteepOne) {
         scene->releaseActor(ramp.getActor());
     }
 
+    // Nor does it stop on the head of who stands at the foot.
+    PhShape& cliff = addRamp(75);
+    addCharacter(kCapsule, {-0.3f, 1, 0});
+    PhController& above = addCharacter(kCapsule, {1, 6, 0.1f});
+    walk(above, {0, -0.1f, 0}, 200);
+    EXPECT_LT(positionOf(above).y, 1.1f);
+    scene->releaseActor(cliff.getActor());
+
     // In a steep gully, only the bed leads down.
     const MeshData gully = gridMesh(9, 1, [](float x, float z) { return 4 * std::abs(z - 4) - 2 * x; });
     addStatic({10, 30, 0}, PhTriangleMeshShapeDesc(makeMesh(gully)));
