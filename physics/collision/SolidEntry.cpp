@@ -56,9 +56,13 @@ public:
             return findContactOfBalls();
         if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
             const PhVec3 inward = overshoot.unit();
-            const float depth = overshoot.length() + measureAdvance(-inward, 1);
-            overshoot = inward * depth;
-            if (depth > 0 && touchesBefore(overshoot, now)) return;
+            const auto leavesFrom = [&](float depth, float mostCosine) {
+                overshoot = inward * depth;
+                return depth > 0 && touchesBefore(overshoot, now) && dot(deepest().normal, inward) < mostCosine;
+            };
+            // What has turned meanwhile may be less deep, but leaves as before while its middle is in.
+            if (leavesFrom(overshoot.length() + measureAdvance(-inward, 1), kLevel)) return;
+            if (leavesFrom(measureMiddle(inward), -kLevel)) return;
             forgetEntry();
         }
         if (touchesBefore({}, now) && !couldHaveComeIn()) followBack();
@@ -149,6 +153,13 @@ private:
         return measureDepth(now, normal) - measureDepth(before, formerNormal) - dot(motion.way, formerNormal) * share;
     }
 
+    /// How deep the middle of the solid that turns more is in the other.
+    float measureMiddle(const PhVec3& inward) const {
+        const PhVec3 out = steadier == 0 ? inward : -inward;
+        const float face = LowReachAlong(steadier == 0 ? g0 : g1, now[steadier], out, context.threadCache.vertexStamps);
+        return face - dot(middleOf(steadier == 0 ? g1 : g0, now[1 - steadier]), out);
+    }
+
     /// Whether the solids were apart along the normal before the last step, but for what they lie in each other.
     bool couldHaveComeIn() const {
         const LowContact& contact = deepest();
@@ -172,9 +183,10 @@ private:
             const PhVec3 normal = carry(formerNormal, before, now);
             // They were deep in each other already, so there is no entry. They still go on to leave as they did.
             if (i == 0 && dot(stretch, formerNormal) - deepest().separation > kSlack * context.restDepth &&
-                !RimRule::areAcross(dot(normal, shortest)))
+                dot(normal, shortest) > kLevel)
                 break;
-            const PhVec3 overshoot = normal * -std::max(measureAdvance(normal, share), 0.0f);
+            const float advance = measureAdvance(normal, share);
+            const PhVec3 overshoot = normal * -(advance > 0 ? advance : std::max(measureMiddle(-normal), 0.0f));
             // Another corner may have turned in meanwhile.
             if (!overshoot.isZero() && !touchesBefore(overshoot, now)) touchesBefore(stretch, before);
             context.pairCache.overshoot = overshoot;

@@ -481,6 +481,26 @@ TEST_F(MeshContacts, ShardsThatSlideAgainstAWallDoNotSlipOutBelowIt) {
     EXPECT_EQ(std::ranges::count_if(shards, isInRoom), 60);
 }
 
+TEST_F(MeshContacts, SplintersAndRodsThatLandOnACornerDoNotSpinThroughAThinFloor) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    addStatic({0, -0.05f, 0}, PhBoxShapeDesc({12, 0.05f, 12}));
+    const MeshData splinter{.vertices = {{-0.3f, 0, 0}, {0.3f, 0, 0.05f}, {0, 0.06f, 0.15f}, {0, -0.04f, -0.15f}}};
+    const PhConvexShapeDesc hull(makeHull(splinter));
+    const PhBoxShapeDesc rod({0.4f, 0.02f, 0.02f});
+    RandomGeometry random;
+    std::vector<PhActor*> pieces;
+    for (int i = 0; i < 200; ++i) {
+        const PhVec3 place(1.2f * static_cast<float>(i % 16) - 9, i % 4 < 2 ? 1 : 2,
+                           1.2f * static_cast<float>(i / 16) - 7);
+        pieces.push_back(i % 2 ? &addBody(place, hull) : &addBody(place, rod));
+        pieces.back()->setGlobalOrientation(random.rotation());
+        pieces.back()->setAngularVelocity(random.direction() * 4);
+    }
+    run(150);
+    const auto isOnFloor = [](const PhActor* piece) { return piece->getCMassGlobalPosition().y > -0.02f; };
+    EXPECT_GE(std::ranges::count_if(pieces, isOnFloor), 199);
+}
+
 TEST_F(MeshContacts, ThinThingsLieOnAPlanet) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     constexpr float kRadius = 50;
