@@ -2,6 +2,7 @@
 
 #include "engine/network/views/NetworkView.h"
 #include "engine/physics/ConstantForce.h"
+#include "engine/physics/Joint.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
@@ -122,8 +123,10 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
             body->SetPosition(told->position);
             body->SetVelocity(body->GetVelocity() - down * fall);
         }
-        // What is faster flies on from there, however long the next word takes, and a carousel turns on.
-        const bool isTurning = !isHeldUp && Magnitude(body->GetAngularVelocity()) >= kLeastSpeed;
+        // What is faster flies on from there, however long the next word takes, and a carousel turns on. What turns in
+        // somebody's hands would fall.
+        const bool isTurning = (!body->GetUseGravity() || body->FindComponent<Joint>()) &&
+                               Magnitude(body->GetAngularVelocity()) >= kLeastSpeed;
         if (Magnitude(body->GetVelocity()) < kLeastSpeed && !isTurning) {
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
             // By this, those to whom the server passes it on see that, too.

@@ -1632,8 +1632,8 @@ TEST_F(State, CarouselsAndGatesTurnWithoutAJerkThoughTheirStatesComeUnevenly) {
     body.SetUseGravity(false);
     body.SetAngularDrag(0);
     view.SetObserved(&body);
-    float owners = 0;  // In radians, of which it turns one in a second.
     for (const float arm : {0.0f, 1.5f}) {
+        float owners = 0;  // In radians, of which it turns one in a second. It is then put back to there.
         for (int round = 0; round < 60; ++round) {
             const float sine = std::sin(owners), cosine = std::cos(owners);
             client.Send(Fields()
@@ -1803,7 +1803,7 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
             return Fields().Stamp().Byte(128).View(id).Changes({x, 9, 0, kSame, kSame, kSame, 1});
         };
         client.Send(begin(view.GetViewID()).Changes({1, 1, 1}));
-        client.Send(begin(kFirstClients).Changes({kSame, speed, kSame}).Bits("000"));
+        client.Send(begin(kFirstClients).Changes({kSame, speed, kSame}).Changes({0, 0, 1}));
     };
     // In games with small things, gravity is that strong.
     GetPhysicsManager().SetGravity({0, -98.1f, 0});
@@ -1814,7 +1814,7 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
         // Here it was still falling when it was caught.
         byPlace.SetVelocity({0, -5, 0});
         // With what it gains in a step or two before it is put back.
-        tell(0.1f * round, -3);
+        tell(0.1f * round, round % 3 ? -1.9f : -3);
         Run(70);
         if (round < 20) continue;
         for (Rigidbody* body : {&byPlace, &itself}) EXPECT_NEAR(body->GetPosition().y, 9, 0.01f) << round;
