@@ -113,6 +113,7 @@ public class HeroTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         yield return Tap(Hud.itemButtonA);
         yield return Until(() => TPPlayer.inShelter, 2, "the dome stands");
+        Check.True(TPStageObjects.stageProp.canopyRenderer.enabled, "it is seen");
         float start = Time.time;
         TPEnemy mite = Place(mites, Hero.position + Vector3.left * 5);
         yield return Until(() => Vector3.Distance(mite.transform.position, TPGameState.shelterCentre) < 20, 2,
@@ -145,6 +146,7 @@ public class HeroTests : StageTest
             yield return Seconds(0.3f);
         }
         var charge = TPScene.Find<TPParticleTarget>(TPObjectNames.Charge + 0);
+        Check.True(charge.coreEmitter.minSize > 10, "it has grown to be seen");
         Check.Equal(9, charge.Power);
         Check.Near(6, charge.LifeTime);
 
@@ -188,6 +190,7 @@ public class HeroTests : StageTest
         Vector3 start = Hero.position;
         yield return Seconds(1);
         Check.Near(85, Vector3.Distance(start, Hero.position), 4, "a second's way, which is slow");
+        Check.True(TestHost.IsPlaying(TPPlayer.instance.heroAnimation, TPClips.Run), "his legs move");
         moveThumb.Lift();
         Check.True(TPStageEffect.ammo >= 25 && TPStageEffect.ammo <= 34, "25 to 34 rockets");
         Check.True(another.enabled, "the other one, which lies in his way, is left there");

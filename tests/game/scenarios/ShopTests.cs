@@ -31,6 +31,7 @@ public class ShopTests : StageTest
         Check.Near(0, TPGameState.boostCharge, 1.81f, "the gauge");
 
         yield return Throughout(() => TPGameState.speed == 160 && !TPCounterItemA.boostActive, 2, "it cruises");
+        Check.False(TPGameState.counterItemA.boostEmitters[0].emit, "the boost's flames burn on");
         float charge = TPGameState.boostCharge;
         yield return Until(() => TPGameState.boostCharge != charge, 0.2f, "the gauge refills");
         Check.Near(charge + 0.6f, TPGameState.boostCharge, 0.01f, "a step of the refill");
@@ -269,6 +270,12 @@ public class ShopTests : StageTest
         TPEnemy first = Place(mites, Ahead(60)), second = Place(mites, Ahead(-70));
         yield return Until(() => first.HitPoints == 0 && second.HitPoints == 0, 4, "both mites are shot");
         Check.Equal(3, TPGameState.lives);
+
+        TPEnemy hive = Place(hives, Ahead(80));
+        yield return Until(() => hive.HitPoints < 9, 2, "a hive is hit");
+        hive.transform.position = Ahead(500);
+        yield return Seconds(2);
+        Check.Equal(0, new TPObjectRing<TPShot>(TPObjectNames.Bolt, 20).ActiveCount, "bolts for what has gone");
     }
 
     public IEnumerator ATurretGoesAlongWithAVehicle()
@@ -299,6 +306,8 @@ public class ShopTests : StageTest
         Check.Equal(TPCounterMode.OnFoot, TPGameState.counterMode);
         Check.Equal(0f, Hero.position.y, "the hero's height");
         Check.True(TPPlayer.hitLock, "he is safe while the wreck burns");
+        foreach (TPCounterItem vehicle in new TPCounterItem[] { TPGameState.counterItemA, TPGameState.counterItemB })
+            Check.False(vehicle.engagedRenderer.enabled, "someone still sits in it");
         yield return Until(() => !TPGameState.counterEngaged && !TPPlayer.hitLock, 4, "the wreck has burnt out");
         Check.Equal(3, TPGameState.lives);
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is that of a hero on foot");

@@ -61,6 +61,7 @@ public class StageScreenTests : StageTest
             Check.Near(13 + 60, Time.frameCount - start, 4, "frames until play goes on");
             yield return Frames(2);
             Check.False(TPGameState.padBActive, "he fires on, though the finger was lifted meanwhile");
+            Check.False(Hud.countdownFirst.enabled || Hud.countdownSecond.enabled, "the countdown stays on the screen");
         }
     }
 
@@ -194,6 +195,7 @@ public class StageScreenTests : StageTest
         Check.True(TPStageEffect.ammo >= 25, "it is full");
         TPPlayer.instance.EndGameByGauge();
         Check.False(isInView(), "the button on the results");
+        Check.False(screen.Contains(CentreOf(Hud.firePad.zone)), "the fire pad on the results");
     }
 
     public IEnumerator WhoeverStillFiresAsTheGameEndsGetsToSeeTheResults()

@@ -88,6 +88,7 @@ public class SuspendedGameTests : StageTest
         Find<TPStageDirector>().enabled = false;
         yield return Seconds(12);
         Check.Equal(56f, TPGameState.gauge);
+        Check.Equal(TPPictures.Plain, TPPlayer.instance.gaugeBar.color, "the bar once it has flashed");
     }
 
     public IEnumerator NeitherABreakNorLeavingAsItFallsKeepsASpireFromGivingBackWhatItTook()
