@@ -72,7 +72,9 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
     if (inverseMass > 0) hanging.addMass(1 / inverseMass);
     if (arm.turnsLoad) {
         const PhMat34& frame = atom.getFrame();
-        hanging.add(inverseMass, arm.anchor, frame.inverseRotate(arm.anchorToLoad), arm.hinge);
+        // What cannot move counts as a point. The middle of the static world may be far away.
+        const PhVec3 anchorToLoad = inverseMass > 0 ? frame.inverseRotate(arm.anchorToLoad) : PhVec3();
+        hanging.add(inverseMass, arm.anchor, anchorToLoad, arm.hinge);
         if (load.isPushed) hanging.addTurned(frame, *load.atom, arm.hinge);
     } else {
         const bool isAlone = hanging.isEmpty();

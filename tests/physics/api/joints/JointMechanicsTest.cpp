@@ -925,6 +925,26 @@ TEST_F(JointTest, ABridgeThrowsNothingHigherThanItFell) {
     }
 }
 
+TEST_F(JointTest, ATautBridgeFarFromTheOriginThrowsNothingOff) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhBoxShapeDesc plank({0.48f, 0.07f, 1});
+    std::vector<const PhActor*> crates;
+    for (int i = 10; i < 20; ++i) {
+        const PhVec3 middle(1000.5f, 0, 600 + 5.1f * i);
+        PhActor& left = addBody(kPivot + middle - kAxisX * 0.5f, plank);
+        PhActor& right = addBody(kPivot + middle + kAxisX * 0.5f, plank);
+        scene->createJoint(describe<PhRevoluteJointDesc>(&left, nullptr, middle - kAxisX));
+        scene->createJoint(describe<PhRevoluteJointDesc>(&right, &left, middle));
+        scene->createJoint(describe<PhRevoluteJointDesc>(&right, nullptr, middle + kAxisX));
+        const PhVec3 drop(0.01f * i - 0.5f, 1 + 0.01f * (7 * i % 100), 0.2f);
+        crates.push_back(&addBody(kPivot + middle + drop, PhBoxShapeDesc(PhVec3(0.4f)), {.mass = 2.7f}));
+    }
+    for (int step = 0; step < 100; ++step) {
+        run(1);
+        for (const PhActor* crate : crates) ASSERT_LT(crate->getLinearVelocity().length(), 7) << step;
+    }
+}
+
 TEST_F(JointTest, ADriveKeepsADrawbridgeLevelUnderACrate) {
     PhActor& bridge = addBody(kPivot + kAxisX * 2, PhBoxShapeDesc({2, 0.1f, 1}));
     const PhActor& crate = addBody(kPivot + PhVec3(3.3f, 0.38f, 0), PhBoxShapeDesc(PhVec3(0.3f)), {.mass = 20});
