@@ -200,7 +200,9 @@ void ParticleEmitter::EmitParticles(size_t count, float inverseDeltaTime) {
     const size_t oldCount = m_Particles.size();
     if (oldCount == kMaxParticleCount) return;
     m_Particles.resize(oldCount + std::min(count, kMaxParticleCount - oldCount));
-    if (!InitParticles(std::span(m_Particles).subspan(oldCount), CalcEmitterVelocityAndRotation(inverseDeltaTime))) {
+    const Emission emission = CalcEmitterVelocityAndRotation(inverseDeltaTime);
+    m_Info.emissionVelocity = emission.velocity;
+    if (!InitParticles(std::span(m_Particles).subspan(oldCount), emission)) {
         m_Particles.resize(oldCount);
     }
 }
