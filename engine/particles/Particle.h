@@ -45,7 +45,6 @@ struct PrivateParticleInfo {
     bool useWorldSpace = false;
     bool hadEverEmitted = false;  ///< Since the emitter was last activated.
     bool isEmitting = false;
-    Vector3f emissionVelocity{};  ///< What the newest particles have in common.
 };
 
 }  // namespace vexil

@@ -200,9 +200,7 @@ void ParticleEmitter::EmitParticles(size_t count, float inverseDeltaTime) {
     const size_t oldCount = m_Particles.size();
     if (oldCount == kMaxParticleCount) return;
     m_Particles.resize(oldCount + std::min(count, kMaxParticleCount - oldCount));
-    const Emission emission = CalcEmitterVelocityAndRotation(inverseDeltaTime);
-    m_Info.emissionVelocity = emission.velocity;
-    if (!InitParticles(std::span(m_Particles).subspan(oldCount), emission)) {
+    if (!InitParticles(std::span(m_Particles).subspan(oldCount), CalcEmitterVelocityAndRotation(inverseDeltaTime))) {
         m_Particles.resize(oldCount);
     }
 }

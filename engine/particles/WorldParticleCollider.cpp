@@ -40,10 +40,9 @@ void WorldParticleCollider::UpdateParticleCollisions(ParticleArray& particles, c
     std::vector<PPtr<GameObject>> hitObjects;
     for (size_t i = 0; i < particles.size();) {
         Particle& particle = particles[i];
-        // The emission's own velocity let a new one begin behind its emitter, where nothing may catch it.
+        // What has just been born has not come the whole way of a frame.
         const bool isNew = particle.energy > particle.startEnergy;
-        const Vector3f flight = isNew ? particle.velocity - info.emissionVelocity : particle.velocity;
-        if (const auto hitObject = Bounce(particle, space, flight * deltaTime)) {
+        if (const auto hitObject = isNew ? std::nullopt : Bounce(particle, space, deltaTime)) {
             if (m_Settings.sendCollisionMessage) hitObjects.push_back(*hitObject);
             particle.energy -= m_Settings.collisionEnergyLoss;
             if (particle.energy <= 0 || SqrMagnitude(particle.velocity) < Sqr(m_Settings.minKillVelocity)) {
@@ -68,9 +67,9 @@ WorldParticleCollider::Space WorldParticleCollider::GetSpace(bool useWorldSpace)
 }
 
 std::optional<PPtr<GameObject>> WorldParticleCollider::Bounce(Particle& particle, const Space& space,
-                                                              const Vector3f& localStep) const {
+                                                              float deltaTime) const {
     const Vector3f velocity = space.toWorld.MultiplyVector3(particle.velocity);
-    const Vector3f step = space.toWorld.MultiplyVector3(localStep);
+    const Vector3f step = velocity * deltaTime;
     const float length = Magnitude(step);
     GameManager* physics = GetManagerFromContext(kPhysicsManagerIndex);
     if (!physics || length < Vector3f::kEpsilon) return std::nullopt;
@@ -81,11 +80,9 @@ std::optional<PPtr<GameObject>> WorldParticleCollider::Bounce(Particle& particle
                                  hit)) {
         return std::nullopt;
     }
-    particle.position = space.fromWorld.MultiplyPoint3(hit.point + hit.normal * (particle.size * kRestingDistance));
-    // A new one may be on its way up from the ground.
-    if (Dot(step, hit.normal) * Dot(velocity, hit.normal) < 0) return std::nullopt;
     const Vector3f reflected = velocity - hit.normal * (2 * Dot(velocity, hit.normal));
     particle.velocity = space.fromWorld.MultiplyVector3(reflected * m_Settings.bounceFactor);
+    particle.position = space.fromWorld.MultiplyPoint3(hit.point + hit.normal * (particle.size * kRestingDistance));
     return PPtr<GameObject>(hit.gameObject);
 }
 

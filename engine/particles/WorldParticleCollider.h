@@ -39,8 +39,8 @@ private:
     };
 
     Space GetSpace(bool useWorldSpace) const;
-    /// Gives the game object that was hit on the last step of its way, if any.
-    std::optional<PPtr<GameObject>> Bounce(Particle& particle, const Space& space, const Vector3f& localStep) const;
+    /// Gives the game object that was hit, if any.
+    std::optional<PPtr<GameObject>> Bounce(Particle& particle, const Space& space, float deltaTime) const;
 
     ParticleCollisionSettings m_Settings;
 };
