@@ -120,7 +120,10 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         const bool wasRising = std::exchange(m_LastFall, fall) < 0;
         isHeldUp = fall > kLeastGain && !wasRising && way < kLeastWay + kLeastShare * fall * seconds;
         if (isHeldUp) {
-            body->SetPosition(told->position);
+            // It has only sunk: what hovers fast keeps its pace.
+            const Vector3f sunk = down * Dot(m_Lead, down);
+            m_Lead -= sunk;
+            body->SetPosition(body->GetPosition() - sunk);
             body->SetVelocity(body->GetVelocity() - down * fall);
         }
         // What is faster flies on from there, however long the next word takes, and a carousel turns on. What turns in

@@ -1578,6 +1578,7 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     Rigidbody& cargo = *AddComponent<Rigidbody>(*cargoView.GetGameObject());
     cargo.SetKinematic(true);
     cargoView.SetObserved(&cargo);
+    float fall = 0;
     const auto tell = [&](float x, float speed) {
         const auto begin = [](uint32_t number, float x) {
             return Fields()
@@ -1586,7 +1587,7 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
                 .View(NetworkViewID::Allocated(number))
                 .Changes({x, 0, 0, kSame, kSame, kSame, 1});
         };
-        client.Send(begin(50, x).Changes({speed, 0, 0}).Bits("000"));
+        client.Send(begin(50, x).Changes({speed, -fall, 0}).Bits("000"));
         client.Send(begin(51, x - 1).Bits("000000"));
     };
     float owners = 0;
@@ -1596,7 +1597,9 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     for (int round = 0; round < 4; ++round) tell(owners += 0.7f, 10);
     Run(20);
     EXPECT_NEAR(GetX(car), owners, 1);
-    for (int round = 0; round < 40; ++round) {
+    for (int round = 0; round < 80; ++round) {
+        // Then it hovers: its script takes away what it gains with each step.
+        fall = round < 40 ? 0 : 0.2f;
         tell(owners, 10);
         // It comes up to three frames early or late, and now and then much later, together with the next one.
         for (int frame = round % 10 == 9 ? 0 : round % 2 ? 4 : 10; frame > 0; --frame) {
@@ -1610,6 +1613,7 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
         owners += 0.7f;
         EXPECT_NEAR(GetX(car), owners, 1) << round;
     }
+    fall = 0;
     tell(owners, 0);
     Run(100);
     EXPECT_EQ(GetX(car), owners);
