@@ -128,7 +128,7 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
         }
         // What is faster flies on from there, however long the next word takes, and a carousel turns on. What turns in
         // somebody's hands would fall.
-        const bool isTurning = (!body->GetUseGravity() || body->FindComponent<Joint>()) &&
+        const bool isTurning = !isHeldUp && (!body->GetUseGravity() || body->FindComponent<Joint>()) &&
                                Magnitude(body->GetAngularVelocity()) >= kLeastSpeed;
         if (Magnitude(body->GetVelocity()) < kLeastSpeed && !isTurning) {
             m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};

@@ -1794,6 +1794,29 @@ TEST_F(State, WhatAClientHoldsUpDoesNotFallForTheOthers) {
 }
 
 // Such as a crate that somebody carries, who stands still or walks on.
+TEST_F(State, TheEndOfAChainThatSwingsInSomebodysHandsStaysThereThoughAStateIsLate) {
+    Host();
+    Remote& client = AddClient();
+    NetworkView& view = AddView(kFirstClients);
+    Rigidbody& held = *AddComponent<Rigidbody>(*view.GetGameObject());
+    view.SetObserved(&held);
+    Rigidbody& next = *AddComponent<Rigidbody>(*AddView(NetworkViewID::Allocated(51)).GetGameObject());
+    held.SetPosition({0, 9, 0});
+    next.SetPosition({0, 8, 0});
+    AddComponent<HingeJoint>(*held.GetGameObject())->SetConnectedBody(&next);
+    for (int round = 0; round < 20; ++round) {
+        const float angle = round % 2 ? 0.05f : 0;
+        client.Send(Fields()
+                        .Stamp()
+                        .Byte(128)
+                        .View(kFirstClients)
+                        .Changes({0, 9, 0, std::sin(angle / 2), 0, 0, std::cos(angle / 2)})
+                        .Changes({0, -0.2f, 0, round % 2 ? -1.0f : 1.0f, 0, 0}));
+        Run(round % 5 == 4 ? 200 : 70);
+        EXPECT_NEAR(held.GetPosition().y, 9, 0.25f) << round;
+    }
+}
+
 TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     Host();
     Remote& client = AddClient();
