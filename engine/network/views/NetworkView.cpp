@@ -50,7 +50,7 @@ void NetworkView::AddToManager() {
     NetworkManager* manager = FindNetworkManager();
     if (!manager) return;
 
-    RemoveFromManager();
+    m_SyncedNode.RemoveFromList();
     manager->GetViews().GetBucket(m_ViewID).push_back(m_BucketNode);
     if (IsSynced()) manager->GetViews().synced.push_back(m_SyncedNode);
 }

@@ -1883,6 +1883,13 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.01f) << "carried on";
     EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << "carried on";
 
+    // They are far from here, and off as a whole until this player comes back.
+    for (Rigidbody* body : {&byPlace, &itself}) body->GetGameObject()->DeactivateComponents();
+    Run(300);
+    for (Rigidbody* body : {&byPlace, &itself}) body->GetGameObject()->Activate();
+    Run(1500);
+    for (Rigidbody* body : {&byPlace, &itself}) EXPECT_NEAR(body->GetPosition().y, 9, 0.2f) << "switched on again";
+
     // One is shot down, and now falls on each screen by itself.
     view.SetEnabled(false);
     Run(1500);
