@@ -71,7 +71,7 @@ const char* PageRoot::get_style_property(const char* name, bool isInherited, con
 
 PageRoot::Variables PageRoot::TakeVariables(std::string& styles) {
     Variables variables;
-    if (styles.find("--") == std::string::npos) return variables;
+    if (styles.find("--") == std::string::npos && styles.find("calc(") == std::string::npos) return variables;
     std::string others;
     for (std::string_view rest = styles; !rest.empty();) {
         const std::string_view style = rest.substr(0, FindMark(rest, ";"));
@@ -87,7 +87,7 @@ PageRoot::Variables PageRoot::TakeVariables(std::string& styles) {
             variables[number] = value.substr(0, end);
             others += name + ": var(" + number + ")" + std::string(value.substr(end)) + "; ";
         } else {
-            others += std::string(style) + "; ";
+            others += ComputeTerms(std::string(style)) + "; ";
         }
     }
     styles = others;
@@ -105,7 +105,7 @@ void PageRoot::SetVariables(html_tag& element, const std::vector<Rule>& rules) {
             for (const auto& [name, value] : added) variables[name] = value;
         }
     }
-    if (std::string own = element.get_attr("style", ""); own.find("--") != std::string::npos) {
+    if (std::string own = element.get_attr("style", ""); !own.empty()) {
         for (const auto& [name, value] : TakeVariables(own)) variables[name] = value;
         element.set_attr("style", own.c_str());
     }

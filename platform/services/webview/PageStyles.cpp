@@ -540,9 +540,9 @@ std::string SimplifyStyles(const std::string& original) {
 }
 
 std::string ComputeTerms(std::string value) {
-    static const std::regex innermost(R"re(calc\(([^()]{1,60})\))re", std::regex::optimize);
+    static const std::regex innermost(R"re((?:calc|([(*/+-]\s{0,4}))\(([^()]{1,60})\))re", std::regex::optimize);
     for (std::smatch match; value.find("calc(") != std::string::npos && std::regex_search(value, match, innermost);) {
-        const std::string terms = match.str(1);
+        const std::string terms = match.str(2);
         float sum = 0, product = 0;
         char operation = '+';
         std::string_view unit;
@@ -565,7 +565,8 @@ std::string ComputeTerms(std::string value) {
             operation = *end;
             at = operation == 0 ? end : end + 1;
         }
-        value = match.prefix().str() + Format("%g", sum + product) + std::string(unit) + match.suffix().str();
+        value = match.prefix().str() + match.str(1) + Format("%g", sum + product) + std::string(unit) +
+                match.suffix().str();
     }
     return value;
 }
