@@ -179,6 +179,13 @@ std::string OpenSelectors(const std::string& text) {
     return std::regex_replace(std::regex_replace(text, single, "$1"), whole, "$1$2");
 }
 
+/// Selects boxes that are ticked from the start, and what is switched off, by their attribute. The renderer would never
+/// show the first of several tabs.
+std::string SpellOutStates(const std::string& text) {
+    static const std::regex pattern(R"re(:(checked|disabled)(?![\w-]))re", std::regex::optimize);
+    return std::regex_replace(text, pattern, "[$1]");
+}
+
 /// Selects classes such as `.w-1\/2` by their attribute. The renderer takes the backslash for a part of the name.
 /// It also takes the attribute for less than a class, which `:not(_)`, true of all, makes up for.
 std::string SpellOutClasses(const std::string& text) {
@@ -509,7 +516,7 @@ std::string SimplifyStyles(const std::string& original) {
         std::regex::icase | std::regex::optimize);
     const std::string computed = ChooseLeast(SetRegistered(KeepFirstRule(original)));
     const std::string measured = NameSides(MeasureInLetters(computed));
-    const std::string spelledOut = SpellOutSizes(SpellOutClasses(OpenSelectors(OpenLayers(measured))));
+    const std::string spelledOut = SpellOutSizes(SpellOutStates(SpellOutClasses(OpenSelectors(OpenLayers(measured)))));
     const std::string text = MarkEmbeddedPictures(TakeBackSeparators(QuoteContent(spelledOut)));
     std::string result;
     auto rest = text.begin();

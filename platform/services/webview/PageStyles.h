@@ -38,7 +38,7 @@ std::string UnnestRules(const std::string& sheet);
 /// - It takes a flexible box or a grid for a piece of a line, and draws it over its neighbours.
 /// - It ends an import at the semicolon in the address of a web font, and passes over the rule behind it.
 /// - It adds no texts before and after elements that are in single quotes, and takes none back.
-/// - It passes over the rules for `:is()` and `:where()`, and over lengths that are products.
+/// - It passes over the rules for `:is()`, `:where()` and `:checked`, and over lengths that are products.
 /// - It takes a condition such as `(width >= 48rem)` for met.
 /// - It knows no sides that depend on the direction of text, nor `inset`.
 /// - It lays what sticks to the edge of the view over the text that follows.

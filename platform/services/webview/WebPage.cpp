@@ -93,6 +93,10 @@ std::string EscapeHTML(std::string_view text) {
 std::string ProtectTexts(const std::string& html) {
     constexpr std::pair<std::string_view, std::string_view> others[] = {
         {"<!--", "-->"}, {"<style", "</style"}, {"<script", "</script"}};
+    // For paper, or for the night. The renderer lets them count always.
+    static const std::regex otherMedia(
+        R"re(^<style\b[^>]{0,200}\smedia\s{0,4}=\s{0,4}["']?(?:print["'\s>]|[^"'>]{0,60}dark))re",
+        std::regex::icase | std::regex::optimize);
     const std::string lower = ToLowerString(html);
     std::string result;
     bool isInTag = false;
@@ -102,7 +106,9 @@ std::string ProtectTexts(const std::string& html) {
             if (!std::string_view(lower).substr(i).starts_with(start)) continue;
             const size_t end = std::min(lower.find(finish, i), html.size());
             const size_t sheet = start == "<style" ? std::min(html.find('>', i) + 1, end) : end;
-            result.append(html, i, sheet - i) += UnnestRules(html.substr(sheet, end - sheet));
+            const std::string tag = html.substr(i, sheet - i);
+            result += tag;
+            if (!std::regex_search(tag, otherMedia)) result += UnnestRules(html.substr(sheet, end - sheet));
             i = end;
             isInTag = false;
             quote = 0;

@@ -301,6 +301,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<p style='--hue: 120; --light: 60%; background: hsl(calc(var(--hue) * 2 - 240), 100%, calc(var(--light) - "
          "10%))'>a",
          "<p style='background: red'>a"},
+        {"<style>.tab { display: none } #second:checked ~ .tab, b:not(:disabled) { display: block }</style>"
+         "<input type=radio><input type=radio id=second checked><p class=tab>a<b>b",
+         "<input type=radio><input type=radio><p>a<b style='display: block'>b"},
+        {"<style media=\"print\">p { color: red }</style><style media='screen, print'>b { color: red }</style><p>a<b>b",
+         "<p>a<b style='color: red'>b"},
         {"<style>:where(p, b) { color: red } b:is(.new) { color: blue }</style><p>a<b class=new>b",
          "<p style='color: red'>a<b style='color: blue'>b"},
         {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
