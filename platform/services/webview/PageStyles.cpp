@@ -230,19 +230,20 @@ std::vector<std::string> SplitValue(const std::string& value) {
     return parts;
 }
 
-/// Names the sides of a box, where a style goes by the direction of text or gives all distances from the edges at once.
-/// The renderer knows neither.
+/// Names the sides of a box, where a style goes by the direction of text, or gives all distances from the edges or all
+/// colours of the border at once. The renderer knows neither of the first, and ends a colour at a blank.
 std::string NameSides(const std::string& text) {
     static const std::regex pattern(
-        R"re(([;{"'\s])(?:(margin-|padding-|inset-)(?:(inline)|block)(?:(-start)|(-end))?|inset)\s{0,4}:)re"
+        R"re(([;{"'\s])(?:(margin-|padding-|inset-)(?:(inline)|block)(?:(-start)|(-end))?|inset|(border-color))\s{0,4}:)re"
         R"re(([^;{}"'<>!]{1,120})(\s{0,4}!\s{0,4}important)?(?=[;}"']))re",
         std::regex::icase | std::regex::optimize);
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
-        const bool isAll = !(*match)[2].matched, isInline = (*match)[3].matched;
-        const std::string property = isAll || ToLowerString(match->str(2)) == "inset-" ? "" : match->str(2);
-        const std::vector<std::string> values = SplitValue(match->str(6));
+        const bool isAll = !(*match)[2].matched, isInline = (*match)[3].matched, isColor = (*match)[6].matched;
+        std::string property = isAll || ToLowerString(match->str(2)) == "inset-" ? "" : match->str(2);
+        if (isColor) property = "border-";
+        const std::vector<std::string> values = SplitValue(match->str(7));
         std::vector<const char*> sides{"top", "right", "bottom", "left"};
         if (!isAll) sides = isInline ? std::vector{"left", "right"} : std::vector{"top", "bottom"};
         result.append(rest, (*match)[1].second);
@@ -250,8 +251,8 @@ std::string NameSides(const std::string& text) {
             if ((*match)[side == 0 ? 5 : 4].matched) continue;
             // A side that is left out is as wide as the one across.
             const size_t across = side == 3 && values.size() > 1 ? 1 : 0;
-            result +=
-                property + sides[side] + ": " + values[side < values.size() ? side : across] + match->str(7) + "; ";
+            result += property + sides[side] + (isColor ? "-color: " : ": ") +
+                      values[side < values.size() ? side : across] + match->str(8) + "; ";
         }
         rest = (*match)[0].second;
     }
@@ -500,8 +501,8 @@ std::string SimplifyStyles(const std::string& original) {
     // of its background; what stays in view; or a flexible box. The counts bound the search, which is recursive.
     static const std::regex pattern(
         R"re(((?:rgba?|hsla?|oklch)\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
-        R"re(|((?:(?:color|background)\s{0,4}:|--[a-z][\w-]{0,40}\s{0,4}[:,])re"
-        R"re(|border(?:-\w{3,6})?\s{0,4}:(?:\s{0,4}[\w.]{1,9}){0,2})\s{0,4}))re"
+        R"re(|((?:(?:color|background|border(?:-\w{3,6})?)\s{0,4}:|--[a-z][\w-]{0,40}\s{0,4}[:,])re"
+        R"re()(?:\s{0,4}[\w.]{1,9}){0,2}\s{0,4}))re"
         R"re(#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
         R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"
         R"re(|background-image(?=\s{0,4}:\s{0,4}var\(--[\w-]{0,40}grad))re"

@@ -440,6 +440,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p style='background: red'>a"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
         {"<p style='background-color: RGBA(255, 0, 0, 1)'>a", "<p style='background: red'>a"},
+        {"<style>:root { --line: 9px solid #ff0000ff } p { border: var(--line); border-color: hsl(0, 100%, 50%) blue }"
+         "</style><p>a<b style='border: var(--line)'>b",
+         "<style>p, b { border: 9px solid red } p { border-left-color: blue; border-right-color: blue "
+         "}</style><p>a<b>b"},
         {"<style>:root { --paper: #ffff0033 } p { background: var(--paper, lime) }</style>"
          "<p style='border: 1px solid var(--line, #0000)'>a",
          "<p style='background: rgba(255, 255, 0, 0.2); border: 1px solid transparent'>a"},
