@@ -70,12 +70,16 @@ Vector3f VelocityMeter::Readings::GetConfirmed() const {
         };
         if (agrees(latest) + std::ranges::count_if(earlier, agrees) >= 3) return velocity;
     }
-    Vector3f slowest = latest;
-    for (const Vector3f& velocity : {earlier[0], earlier[1]}) {
-        if (Dot(velocity, latest) < 0) return Vector3f::kZero;
-        if (SqrMagnitude(velocity) < kSteadiness * SqrMagnitude(slowest)) slowest = velocity;
-    }
-    return slowest;
+    const std::array readings{latest, earlier[0], earlier[1], earlier[2]};
+    const auto isSecondSlowest = [&](const Vector3f& velocity) {
+        const float speed = SqrMagnitude(velocity);
+        const auto isSlower = [&](const Vector3f& other) { return SqrMagnitude(other) < kSteadiness * speed; };
+        const auto isFaster = [&](const Vector3f& other) { return kSteadiness * SqrMagnitude(other) > speed; };
+        return std::ranges::count_if(readings, isSlower) <= 1 && std::ranges::count_if(readings, isFaster) <= 2;
+    };
+    const Vector3f& believed = *std::ranges::find_if(readings, isSecondSlowest);
+    const auto isOpposite = [&](const Vector3f& other) { return Dot(other, believed) < 0; };
+    return std::ranges::any_of(readings, isOpposite) ? Vector3f::kZero : believed;
 }
 
 Vector3f VelocityMeter::GetVelocity() const {

@@ -31,8 +31,8 @@ private:
         explicit Readings(const Vector3f& velocity = {}) : latest(velocity) { earlier.fill(velocity); }
 
         void Add(const Vector3f& velocity);
-        /// What three of them agree on. Otherwise the slowest of the last three, or nothing if they do not go the same
-        /// way.
+        /// What three of them agree on. Otherwise the second slowest, as each state of another player's car moves that
+        /// back or forth a little, or nothing if they do not go the same way.
         Vector3f GetConfirmed() const;
 
         Vector3f latest;

@@ -389,6 +389,16 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
             EXPECT_NEAR(Magnitude(velocity), 5, 0.01f) << "it no longer goes in steps";
         }
     }
+    way = 0;
+    for (int frame = 0; frame < 40; ++frame) {
+        // Half of the frames bring a state, and with it a small correction.
+        way += 1 + std::array{0.0f, -0.12f, 0.0f, 0.1f, 0.0f, -0.2f, 0.0f, 0.15f}[frame % 8];
+        listener.FindComponent<Transform>()->SetPosition({way, 0, 0});
+        engine.RunFrames(1, 1.0 / 30);
+        if (frame > 4) {
+            EXPECT_NEAR(getVelocity(), 30, 1) << "a car that another player's computer drives, in frame " << frame;
+        }
+    }
     listener.SetEnabled(false);
 
     // It is steady whatever moves the listener, also after something else has, and however many steps a frame has.
