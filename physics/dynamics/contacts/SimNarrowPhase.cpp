@@ -104,8 +104,9 @@ void SimNarrowPhase::update() {
         for (const uint32_t index : changed) {
             SimContactManager& manager = managers[index];
             if (manager.update(thread, pull)) thread.touchChanges.set(index);
-            if (manager.mayBeAtSeam() || manager.isLoadBehind() ||
-                (manager.hasSlidIn() && SimSeam(manager, thread, pull.direction).leadsDown())) {
+            const SimSeam seam(manager, thread, pull.direction);
+            if (manager.mayBeAtSeam() || manager.isLoadBehind() || (manager.hasSlidIn() && seam.leadsDown()) ||
+                seam.leadsLevel()) {
                 thread.pairsAtSeams.set(index);
             }
         }
@@ -134,6 +135,7 @@ void SimNarrowPhase::crossSeams(const PhVec3& down) {
             SimSeam seam(managers[index], thread, down);
             seam.tellOthersOfPassage();
             seam.leaveSideways();
+            seam.leaveCrack();
         });
         pairsAtSeams.forEach([&](uint32_t index) {
             if (!managers[index].mayBeAtSeam() || !SimSeam(managers[index], thread, down).cross()) return;

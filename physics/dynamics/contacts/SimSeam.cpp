@@ -27,6 +27,8 @@ constexpr float kRim = 1.4f;
 
 /// Directions whose cosine is more than this are much the same.
 constexpr float kAlike = 0.7f;
+/// And those whose cosine is less than minus this lead against each other.
+constexpr float kOpposed = 0.9f;
 
 class ContactList final : public LowContactCallback {
 public:
@@ -55,6 +57,14 @@ bool SimSeam::isOnLevel(const SimContactManager& pair) const {
            (!carrier || carrier->inverseMass.mass == 0);
 }
 
+const SimBodyShape& SimSeam::ownShapeOf(const SimContactManager& pair) const {
+    return *(body == pair.getAtom0() ? pair.bodyShape0 : pair.bodyShape1);
+}
+
+bool SimSeam::isSolid(const SimContactManager& pair) {
+    return LowIsSolid(pair.getCarrier().getShape().getGeometry().type);
+}
+
 PhVec3 SimSeam::findWayOut(const SimContactManager& pair) {
     const LowContact deepest = pair.callback->getDeepest();
     const PhVec3 wayOut = deepest.normal * -deepest.separation;
@@ -71,12 +81,9 @@ void SimSeam::tellOthersOfPassage() const {
     if (!next.isLoadBehind() || !isOnLevel(next)) return;
     const PhVec3 overshoot = findOvershoot(findWayOut(next));
     const PhVec3 inward = overshoot.unit();
-    const auto shapeOf = [this](const SimContactManager& pair) {
-        return body == pair.getAtom0() ? pair.bodyShape0 : pair.bodyShape1;
-    };
     body->managers.forEach([&](SimConstraintBase& constraint) {
         auto& other = static_cast<SimContactManager&>(constraint);
-        if (&other == &next || shapeOf(other) != shapeOf(next) || !isOnLevel(other)) return;
+        if (&other == &next || &ownShapeOf(other) != &ownShapeOf(next) || !isOnLevel(other)) return;
         // What a lid presses on a floor goes on to lie on that.
         if (dot(findWayOut(other), inward) > 0 && other.callback->hasPressed()) return;
         PhVec3& known = other.pairCache.overshoot;
@@ -97,6 +104,11 @@ bool SimSeam::leadsDown() const {
     return dot(wayOut, down) > kAlike * wayOut.length();
 }
 
+bool SimSeam::leadsLevel() const {
+    return next.isTouching() && isOnLevel(next) && isSolid(next) &&
+           RimRule::areAcross(dot(findWayOut(next).unit(), down));
+}
+
 /// How far the body has just come from beside, as seen from the piece. Nothing if it has rather come from above or
 /// below, or hardly at all.
 PhVec3 SimSeam::findSlideIn() const {
@@ -111,26 +123,63 @@ void SimSeam::leaveSideways() {
     if (!isOnLevel(next)) return;
     if (next.mayBeAtSeam()) next.slideIn = findSlideIn();
     if (!next.hasSlidIn() || !leadsDown() || next.isLoadBehind() || !isShutBelow()) return;
-    // Higher up in the wall, the side is nearer than its foot. Something long is far in before it touches by more than
-    // a thin end, so it has to be looked for higher.
-    constexpr int kMostLifts = 5;
-    PhVec3 lift = down * (-0.5f * measureAlong(down, next));
-    PhVec3 side = down;
-    for (int i = 0; i < kMostLifts && !RimRule::areAcross(dot(side, down)); ++i) {
-        lift *= 2;
-        findContactsAt(lift, next);
-        if (contacts.empty()) return;
-        side = bodyIsFirst ? findDeepest().normal : -findDeepest().normal;
-    }
     // Nor is it to go on through a thin wall.
-    if (!RimRule::areAcross(dot(side, down)) || dot(side, next.slideIn) > 0) return;
+    leaveAcross(down, next.slideIn);
+}
+
+void SimSeam::leaveCrack() {
+    if (!leadsLevel() || next.isLoadBehind()) return;
+    const PhVec3 wayOut = findWayOut(next);
+    const PhVec3 side = wayOut.unit();
+    // A script may pull it elsewhere than gravity does.
+    const PhVec3& pull = body->acceleration.linear;
+    // It is held rather than lifted, or it would come out of the crack, fall back and hop for ever.
+    const float mostDepth = std::max(wayOut.length(), restDepth);
+    if (isShutBeside(side) && leaveAcross(side, pull, mostDepth)) next.isNearSeam = false;
+}
+
+/// Has the body leave the next piece across a way that is shut, but not along `refused`, and as if it were no more than
+/// `mostDepth` deep in it. Returns whether it can.
+bool SimSeam::leaveAcross(const PhVec3& shutWay, const PhVec3& refused, float mostDepth) {
+    // Farther in, the other ways are shorter than that. Something long is far in before it touches by more than a thin
+    // end, so it has to be looked for farther on.
+    constexpr int kMostTries = 5;
+    PhVec3 shift = shutWay * (-0.5f * measureAlong(shutWay, next));
+    PhVec3 way = shutWay;
+    for (int i = 0; i < kMostTries && !RimRule::areAcross(dot(way, shutWay)); ++i) {
+        shift *= 2;
+        findContactsAt(shift, next);
+        if (contacts.empty()) return false;
+        way = bodyIsFirst ? findDeepest().normal : -findDeepest().normal;
+    }
+    constexpr float kRounding = 0.01f;
+    if (!RimRule::areAcross(dot(way, shutWay)) || dot(way, refused) > kRounding * refused.length()) return false;
     next.forgetContacts({});
     next.callback->beginContacts();
     for (LowContact& contact : contacts) {
-        contact.point -= lift;
+        contact.point -= shift;
+        contact.separation = std::max(contact.separation, -mostDepth);
         next.callback->addContact(contact);
     }
     next.callback->endContacts();
+    return true;
+}
+
+/// Whether another piece stands where the body would leave the next one, with no room for it between the two.
+bool SimSeam::isShutBeside(const PhVec3& side) const {
+    const PhVec3 point = next.callback->getDeepest().point;
+    bool isShut = false;
+    body->managers.forEach([&](const SimConstraintBase& constraint) {
+        const auto& wall = static_cast<const SimContactManager&>(constraint);
+        if (isShut || &wall == &next || &ownShapeOf(wall) != &ownShapeOf(next)) return;
+        if (!wall.isTouching() || !isOnLevel(wall) || !isSolid(wall)) return;
+        const PhVec3 out = findWayOut(wall).unit();
+        if (dot(out, side) > -kOpposed) return;
+        const float room =
+            dot(point, side + out) - findReach(next.getCarrier(), side) - findReach(wall.getCarrier(), out);
+        isShut = room < restDepth / 2;
+    });
+    return isShut;
 }
 
 /// Whether the body would have no room between the next piece and a floor under it.
@@ -147,15 +196,13 @@ bool SimSeam::isShutBelow() const {
 
 /// How high the underside of the next piece is over that of the body, which may have got into it with a thin end only.
 float SimSeam::measureRoomBelow() const {
-    std::array<const SimBodyShape*, 2> shapes{next.bodyShape0, next.bodyShape1};
-    if (shapes[0]->getAtom() != body) std::swap(shapes[0], shapes[1]);
-    if (!LowIsSolid(shapes[1]->getShape().getGeometry().type))
-        return measureAlong(down, next) - dot(findWayOut(next), down);
-    const auto findBottom = [this](const SimBodyShape& shape) {
-        return LowReachAlong(shape.getShape().getGeometry(), shape.computeWorldFrame(), down,
-                             thread.contactCache.vertexStamps);
-    };
-    return findBottom(*shapes[0]) - findBottom(*shapes[1]);
+    if (!isSolid(next)) return measureAlong(down, next) - dot(findWayOut(next), down);
+    return findReach(ownShapeOf(next), down) - findReach(next.getCarrier(), down);
+}
+
+float SimSeam::findReach(const SimBodyShape& shape, const PhVec3& axis) const {
+    return LowReachAlong(shape.getShape().getGeometry(), shape.computeWorldFrame(), axis,
+                         thread.contactCache.vertexStamps);
 }
 
 bool SimSeam::cross() {
@@ -212,7 +259,7 @@ bool SimSeam::isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) 
 
 /// How thick the body's shape is.
 float SimSeam::measureAlong(const PhVec3& direction, const SimContactManager& pair) const {
-    const SimBodyShape& shape = *(pair.bodyShape0->getAtom() == body ? pair.bodyShape0 : pair.bodyShape1);
+    const SimBodyShape& shape = ownShapeOf(pair);
     return 2 * dot(absolute(direction), shape.getShape().computeBounds(shape.computeWorldFrame()).extents);
 }
 

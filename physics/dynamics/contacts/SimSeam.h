@@ -15,6 +15,9 @@ public:
     /// Whether the body would leave the piece by its underside.
     bool leadsDown() const;
 
+    /// Whether it would leave it by a side, as what stands there might keep it from.
+    bool leadsLevel() const;
+
     /// What has come through a mesh may be in or below the pieces beside it by the next step. Each then has it leave by
     /// a way that leads out of all.
     void tellOthersOfPassage() const;
@@ -26,6 +29,10 @@ public:
     /// on must stay there, or it would leave through the walls beside.
     void leaveSideways();
 
+    /// What leans on a wall lies a little deep in it, so its thin end gets between that and a floor beside it. Each
+    /// would push it into the other, and it would slide down between them. So the floor holds it from below.
+    void leaveCrack();
+
     /// Corrects the contacts, and returns whether there are none left. `next` has just begun to touch, or was at a seam
     /// before.
     bool cross();
@@ -35,6 +42,9 @@ private:
     PhVec3 findOvershoot(const PhVec3& wayOut) const;
     bool isShutBelow() const;
     float measureRoomBelow() const;
+    bool isShutBeside(const PhVec3& side) const;
+    bool leaveAcross(const PhVec3& shutWay, const PhVec3& refused, float mostDepth = FLT_MAX);
+    float findReach(const SimBodyShape& shape, const PhVec3& axis) const;
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the
     // next.
     bool isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) const;
@@ -49,6 +59,8 @@ private:
     const LowContact& findDeepest() const;
 
     bool isOnLevel(const SimContactManager& pair) const;
+    const SimBodyShape& ownShapeOf(const SimContactManager& pair) const;
+    static bool isSolid(const SimContactManager& pair);
     static PhVec3 findWayOut(const SimContactManager& pair);
 
     SimContactManager& next;

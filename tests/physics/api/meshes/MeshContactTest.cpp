@@ -501,6 +501,29 @@ TEST_F(MeshContacts, SplintersAndRodsThatLandOnACornerDoNotSpinThroughAThinFloor
     EXPECT_GE(std::ranges::count_if(pieces, isOnFloor), 199);
 }
 
+TEST_F(MeshContacts, ShardsThatAreSweptToAWallDoNotSlipBetweenItAndTheFloorBesideIt) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    addStatic({-1, -0.2f, 0}, PhBoxShapeDesc({1, 0.2f, 40}));
+    addStatic({0.2f, 1.6f, 0}, PhBoxShapeDesc({0.2f, 2, 40}));
+    const MeshData splinter{.vertices = {{-0.3f, 0, 0}, {0.3f, 0, 0.05f}, {0, 0.06f, 0.15f}, {0, -0.04f, -0.15f}}};
+    const PhConvexShapeDesc shape(makeHull(splinter));
+    RandomGeometry random;
+    std::vector<PhActor*> shards;
+    for (int i = 0; i < 100; ++i) {
+        shards.push_back(&addBody({-0.4f, 1, 0.75f * static_cast<float>(i) - 37}, shape));
+        shards.back()->setGlobalOrientation(random.rotation());
+    }
+    for (int step = 0; step < 50; ++step) {
+        for (PhActor* shard : shards) shard->setLinearVelocity({1.5f, shard->getLinearVelocity().y, 0});
+        run(1);
+    }
+    run(300);
+    const auto isOnFloor = [](const PhActor* shard) { return shard->getCMassGlobalPosition().y > -0.02f; };
+    EXPECT_EQ(std::ranges::count_if(shards, isOnFloor), 100);
+    // Nor do they hop there for ever.
+    EXPECT_GE(std::ranges::count_if(shards, &PhActor::isSleeping), 97);
+}
+
 TEST_F(MeshContacts, ThinThingsLieOnAPlanet) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     constexpr float kRadius = 50;
