@@ -26,6 +26,8 @@ constexpr const char* kInPlace =
 constexpr std::string_view kGradient = "gradient(";
 constexpr std::string_view kTint = "tint-gradient(";  ///< Covers all below it, unless it is just a breath.
 constexpr float kLeastCover = 0.25f;
+/// Of a gradient that fades to nothing. It lets the picture below be seen, and still carries the text on it.
+constexpr float kFadeCover = 0.6f;
 /// For text that a background shines through.
 constexpr const char* kPlainText = "background: none !important; color: inherit !important";
 
@@ -317,21 +319,23 @@ size_t MeasureCall(std::string_view text) {
     return text.size();
 }
 
-/// The opacity of the strongest colour in a gradient.
+/// The opacity of the strongest colour in a gradient, or what stands for all of one that fades.
 float FindOpacity(const std::string& gradient) {
     static const std::regex pattern(
         R"re(#([0-9a-f]{3,8})|(rgba?\([^()]{0,60})|[(,]\s{0,4}(?!rgb|transparent|circle|ellipse)[a-z]{3,20})re",
         std::regex::icase | std::regex::optimize);
-    float strongest = 0;
+    float strongest = 0, weakest = gradient.find("transparent") == std::string::npos ? 1 : 0;
     for (std::sregex_iterator match(gradient.begin(), gradient.end(), pattern), end; match != end; ++match) {
         const std::string digits = (*match)[1], function = (*match)[2];
         float opacity = 1;
         char unit = 0;
         if (digits.size() == 4 || digits.size() == 8) opacity = ReadHex(digits).a / 255.0f;
         std::sscanf(function.c_str(), "rgb%*[a(]%*f%*[ ,]%*f%*[ ,]%*f%*[ ,/]%f%c", &opacity, &unit);
-        strongest = std::max(strongest, unit == '%' ? opacity / 100 : opacity);
+        if (unit == '%') opacity /= 100;
+        strongest = std::max(strongest, opacity);
+        weakest = std::min(weakest, opacity);
     }
-    return strongest;
+    return weakest == 0 ? std::min(strongest, kFadeCover) : strongest;
 }
 
 /// Gives the size of a picture, as in `url(x) center/cover`, a property of its own, and puts all layers into one.
@@ -605,6 +609,11 @@ std::string ResolveStyleColor(const std::string& original) {
     if (!std::regex_search(value, match, gradientColor)) return WriteColor(kUnknownColor);
     std::string color = match.str(1);
     if (color.starts_with("oklch")) color = ResolveStyleColor(color);
+    std::optional<ColorRGBAf> known = ReadColor(color);
+    if (known && known->a > FindOpacity(value) && value.find(kTint) == std::string::npos) {
+        known->a = FindOpacity(value);
+        return WriteColor(known->ToColorRGBA32());
+    }
     const bool hasOpacity = color[0] == '#' && (color.size() == 5 || color.size() == 9);
     if (hasOpacity && color.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string::npos)
         color = WriteColor(ReadHex(color.substr(1)));

@@ -370,6 +370,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<p style='background: linear-gradient(rgba(0, 0, 0, 0), #000), url(x)'>a", "<p style='background: black'>a"},
         {"<p style='background: linear-gradient(#0000, #000c), url(x)'>a", "<p style='background: black'>a"},
         {"<p style='background: linear-gradient(black, rgba(0, 0, 0, 0)), url(x)'>a", "<p style='background: black'>a"},
+        {"<p style='background: linear-gradient(transparent 20%, #00f)'>a",
+         "<p style='background: rgba(0, 0, 255, 0.6)'>a"},
         {"<p style='background: linear-gradient(#00f8, #000)'>a", "<p style='background: rgba(0, 0, 255, .533)'>a"},
         {"<style>p { background: linear-gradient(red, red), url(\"data:image/svg+xml,%3Cg transform='scale(2)'/%3E\") }"
          " b { color: blue }</style><p>a<b>b",
