@@ -21,7 +21,7 @@ namespace {
 constexpr int kWidestPage = 1280;
 
 constexpr const char* kDefaultStyles = R"(
-    head, title, meta, link, style, script, template, datalist, dialog, [hidden] { display: none }
+    head, title, meta, link, style, script, template, datalist, dialog, [popover], [hidden] { display: none }
     html, body, div, p, center, form, pre, blockquote, address, hr, h1, h2, h3, h4, h5, h6, ul, ol, dl, dt, dd,
     header, footer, main, nav, section, article, aside, figure, figcaption, details, summary, fieldset, legend,
     dialog[open] { display: block }
@@ -259,9 +259,12 @@ bool IsWaiting(const litehtml::element& element) {
     if (isZero("opacity") && GetStyle(element, "animation").empty() && GetStyle(element, "animation-name").empty())
         return true;
     if (place != litehtml::element_position_fixed) return false;
-    static const std::regex outside(R"re(translate(?:x|y|3d)?\([^()]{0,20}?\b1\d\d%)re",
-                                    std::regex::icase | std::regex::optimize);
-    return isZero("width") || isZero("height") || std::regex_search(GetStyle(element, "transform"), outside);
+    // Both lengths of a box in the middle are often given, but not one alone.
+    static const std::regex outside(
+        R"re(translate(?:x|y|3d)?\((?:[^()]{0,20}?\b1\d\d%|-?[2-9]\d\dpx\s{0,4}(?:,\s{0,4}0|\))))re",
+        std::regex::icase | std::regex::optimize);
+    const std::string movement = GetStyle(element, "transform") + " translate(" + GetStyle(element, "translate") + ")";
+    return isZero("width") || isZero("height") || std::regex_search(movement, outside);
 }
 
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line

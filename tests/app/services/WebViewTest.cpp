@@ -248,7 +248,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p style='max-width: 10em'>Not as narrow as twenty pixels"},
         {"<style>nav { transform: translateX(-100%); position: fixed; top: 0 } .menu { position: fixed; width: 0 } "
          ".box { top: 0; position: fixed; opacity: 0; } .bar { position: fixed; top: 0; opacity: 0.9; min-width: 0 }"
-         "</style><nav>a</nav><div class=menu>b</div><div class=box>c</div><div class=bar>d</div>",
+         "i { position: fixed; translate: -100% 0 } u { position: fixed; transform: translateX(-280px) }</style>"
+         "<nav>a</nav><div class=menu>b</div><div class=box>c</div><div class=bar>d</div><i>e</i><u>f</u><p popover>g",
          "<div style='position: fixed; top: 0'>d</div>"},
         {"<b style='display: inline-block; background: red; padding: calc(1em + 2px) calc(2em + 2px)'>a",
          "<b style='display: inline-block; background: red; padding: 1em 2em'>a"},
