@@ -321,21 +321,27 @@ size_t MeasureCall(std::string_view text) {
 
 /// The opacity of the strongest colour in a gradient, or what stands for all of one that fades.
 float FindOpacity(const std::string& gradient) {
-    static const std::regex pattern(
-        R"re(#([0-9a-f]{3,8})|(rgba?\([^()]{0,60})|[(,]\s{0,4}(?!rgb|transparent|circle|ellipse)[a-z]{3,20})re",
-        std::regex::icase | std::regex::optimize);
+    static const std::regex pattern(R"re(#([0-9a-f]{3,8})|((?:rgba?|hsla?|oklch)\([^()]{0,60}))re"
+                                    R"re(|[(,]\s{0,4}(?!rgb|hsl|oklch|transparent|circle|ellipse)[a-z]{3,20})re",
+                                    std::regex::icase | std::regex::optimize);
     float strongest = 0, weakest = gradient.find("transparent") == std::string::npos ? 1 : 0;
     for (std::sregex_iterator match(gradient.begin(), gradient.end(), pattern), end; match != end; ++match) {
         const std::string digits = (*match)[1], function = (*match)[2];
         float opacity = 1;
         char unit = 0;
         if (digits.size() == 4 || digits.size() == 8) opacity = ReadHex(digits).a / 255.0f;
-        std::sscanf(function.c_str(), "rgb%*[a(]%*f%*[ ,]%*f%*[ ,]%*f%*[ ,/]%f%c", &opacity, &unit);
+        std::sscanf(function.c_str(), "%*[a-z(]%*f%*[^0-9.]%*f%*[^0-9.]%*f%*[^0-9.]%f%c", &opacity, &unit);
         if (unit == '%') opacity /= 100;
         strongest = std::max(strongest, opacity);
         weakest = std::min(weakest, opacity);
     }
     return weakest == 0 ? std::min(strongest, kFadeCover) : strongest;
+}
+
+/// Whether nothing of the colour below a background picture is seen, or a picture in it needs its tint.
+bool CoversColor(const std::string& picture) {
+    return picture.find("var(") < picture.find("gradient(") || picture.find("url(") != std::string::npos ||
+           FindOpacity(picture) == 1;
 }
 
 /// Gives the size of a picture, as in `url(x) center/cover`, a property of its own, and puts all layers into one.
@@ -509,10 +515,7 @@ std::string SimplifyStyles(const std::string& original) {
         R"re()(?:\s{0,4}[\w.]{1,9}){0,2}\s{0,4}))re"
         R"re(#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
         R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"
-        R"re(|background-image(?=\s{0,4}:\s{0,4}var\(--[\w-]{0,40}grad))re"
-        R"re(|background-image(?=\s{0,4}:\s{0,4}[a-z-]{6,25}gradient\())re"
-        R"re((?:(?=[^;{}"]{0,200}\)\s{0,4},\s{0,4}url\())re"
-        R"re(|(?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b))))re"
+        R"re(|background-image(?=\s{0,4}:\s{0,4}(?:var\(--[\w-]{0,40}grad|[a-z-]{6,25}gradient\()))re"
         R"re(|([;{"'\s]color\s{0,4}:\s{0,4})(?:unset\b|currentcolor\b|color-mix\([^;{}"]{0,40}currentcolor[^;{}"]{0,60}\)))re"
         R"re(|(?:-webkit-)?background-clip\s{0,4}:\s{0,4}text\b)re"
         R"re(|(?:position\s{0,4}:\s{0,4}(?:-webkit-)?sticky)re"
@@ -541,10 +544,12 @@ std::string SimplifyStyles(const std::string& original) {
                       display.str() + "block";
         } else {
             const std::string found = ToLowerString((*match)[0].str());
-            result += found.starts_with('(')          ? kNeverTrue
-                      : found.starts_with("position") ? kInPlace
-                      : found == "background-image"   ? "background"
-                                                      : kPlainText;
+            const std::string_view behind((*match)[0].second, text.end());
+            result += found.starts_with('(')                                             ? kNeverTrue
+                      : found.starts_with("position")                                    ? kInPlace
+                      : found != "background-image"                                      ? kPlainText
+                      : CoversColor(std::string(behind.substr(0, MeasureValue(behind)))) ? "background"
+                                                                                         : found;
         }
         rest = (*match)[0].second;
     }

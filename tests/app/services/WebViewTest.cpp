@@ -358,6 +358,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<p style='background: linear-gradient(white, blue 90%)'>a", "<p style='background: blue'>a"},
         {"<div style='color: red'><p style='color: unset'>a", "<div style='color: red'><p>a"},
         {"<p style='background-image: linear-gradient(#eee, #fff)'>a", "<p style='background: #eee'>a"},
+        {"<p style='background-image: linear-gradient(rgba(255, 0, 0, 1), hsl(0 50% 50% / 1))'>a",
+         "<p style='background: red'>a"},
         {"<p style='background-color: red; background-image: linear-gradient(#fff3, transparent)'>a",
          "<p style='background: red'>a"},
         {"<p style='background: red url(x) center / 50px auto no-repeat'>a", "<p style='background: red'>a"},
