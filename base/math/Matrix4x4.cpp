@@ -94,13 +94,14 @@ Matrix4x4f& Matrix4x4f::Scale(const Vector3f& s) {
     return *this;
 }
 
-// Each result column is this matrix's columns weighted by a column of b: four vector operations.
+// Far from the origin, the large places of a camera and of what it sees cancel out. Were they rounded before, the tiles
+// of a floor would show gaps.
 Matrix4x4f Matrix4x4f::operator*(const Matrix4x4f& b) const {
     Matrix4x4f product;
     for (int column = 0; column < 4; ++column) {
         for (int row = 0; row < 4; ++row) {
-            product.Get(row, column) = Get(row, 0) * b.Get(0, column) + Get(row, 1) * b.Get(1, column) +
-                                       Get(row, 2) * b.Get(2, column) + Get(row, 3) * b.Get(3, column);
+            const auto multiply = [&](int i) { return static_cast<double>(Get(row, i)) * b.Get(i, column); };
+            product.Get(row, column) = static_cast<float>(multiply(0) + multiply(1) + multiply(2) + multiply(3));
         }
     }
     return product;

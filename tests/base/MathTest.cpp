@@ -128,6 +128,15 @@ TEST(Matrix4x4, ProjectionsMapTheViewVolumeToTheUnitCube) {
     EXPECT_TRUE(IsNear(Matrix4x4f().SetOrtho(0, 480, 10, 320, 1, 9).MultiplyPoint3({480, 10, -9}), {1, -1, 1}));
 }
 
+TEST(Matrix4x4, TheTilesOfAFloorMeetInACameraFarFromTheOrigin) {
+    const Matrix4x4f camera = Matrix4x4f().SetTRInverse({300.3f, 5, -150.7f}, EulerToQuaternion({1.2f, 0.7f, 0}));
+    for (int x = 290; x < 310; ++x) {
+        const Matrix4x4f tile = camera * Matrix4x4f().SetTranslate({static_cast<float>(x), 0, -150});
+        const Matrix4x4f next = camera * Matrix4x4f().SetTranslate({static_cast<float>(x + 1), 0, -150});
+        EXPECT_LT(Magnitude(tile.MultiplyPoint3({0.5f, 0, 0}) - next.MultiplyPoint3({-0.5f, 0, 0})), 5e-6f) << x;
+    }
+}
+
 TEST(AABB, ATransformedBoxIsTightAroundItsCorners) {
     XorshiftRandom random(3);
     const AABB box{{1, 2, 3}, {0.5f, 2, 4}};
