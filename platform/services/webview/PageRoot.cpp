@@ -61,7 +61,15 @@ void PageRoot::apply_stylesheet(const litehtml::css& sheet) {
         if (!variables.empty() && selector->is_media_valid()) rules.emplace_back(*selector, std::move(variables));
     }
     SetVariables(*this, rules);
-    html_tag::apply_stylesheet(sheet);
+    // The texts before and after elements come last. The renderer would take them for the first and last child.
+    litehtml::css own, neighbors;
+    for (const litehtml::css_selector::ptr& selector : sheet.selectors()) {
+        const auto isOfNeighbor = [](const auto& part) { return part.condition == litehtml::select_pseudo_element; };
+        const bool isLast = std::ranges::any_of(selector->m_right.m_attrs, isOfNeighbor);
+        const_cast<litehtml::css_selector::vector&>((isLast ? neighbors : own).selectors()).push_back(selector);
+    }
+    html_tag::apply_stylesheet(own);
+    html_tag::apply_stylesheet(neighbors);
 }
 
 const char* PageRoot::get_style_property(const char* name, bool isInherited, const char* fallback) const {

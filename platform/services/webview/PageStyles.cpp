@@ -174,7 +174,7 @@ std::string OpenLayers(const std::string& text) {
 /// Takes `:is()` and `:where()` off the selectors in them, where these mean the same without. The renderer would pass
 /// over the rule.
 std::string OpenSelectors(const std::string& text) {
-    static const std::regex whole(R"re(([{},;>\s]):(?:is|where)\(([^(){}<]{1,300})\)(?=\s{0,4}[,{]))re",
+    static const std::regex whole(R"re(([{},;>/\s]):(?:is|where)\(([^(){}<]{1,300})\)(?=\s{0,4}[,{]))re",
                                   std::regex::optimize);
     static const std::regex single(R"re(:(?:is|where)\(\s{0,4}([.#:\[][^(){}<>,\s]{1,100})\s{0,4}\))re",
                                    std::regex::optimize);

@@ -307,6 +307,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<input type=radio><input type=radio><p>a<b style='display: block'>b"},
         {"<style media=\"print\">p { color: red }</style><style media='screen, print'>b { color: red }</style><p>a<b>b",
          "<p>a<b style='color: red'>b"},
+        {"<style>*::before { box-sizing: border-box } ul::before { content: \"Top\" } li:nth-child(odd) { color: red }"
+         "</style><ul><li>a</li><li>b</li></ul>",
+         "<ul>Top<li style='color: red'>a</li><li>b</li></ul>"},
         {"<style>:where(p, b) { color: red } b:is(.new) { color: blue }</style><p>a<b class=new>b",
          "<p style='color: red'>a<b style='color: blue'>b"},
         {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
