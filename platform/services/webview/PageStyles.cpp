@@ -204,14 +204,31 @@ std::string SpellOutClasses(const std::string& text) {
     return result.append(rest, text.end());
 }
 
+/// Selects all from the third child on, or the first three, in the way that the renderer knows. It would take
+/// `:nth-child(n + 3)` and `:nth-child(-n + 3)` for the third alone.
+std::string SpellOutPlaces(const std::string& text) {
+    static const std::regex pattern(R"re((:nth-[a-z-]{5,12}\()\s{0,4}(-)?n\s{0,4}\+\s{0,4}(\d{1,4})\s{0,4}\))re",
+                                    std::regex::icase | std::regex::optimize);
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
+        const bool isFirst = (*match)[2].matched;
+        const std::string behind = match->str(1) + "1n+" + std::to_string(std::stoi(match->str(3)) + isFirst) + ')';
+        result.append(rest, (*match)[0].first) += isFirst ? ":not(" + behind + ')' : behind;
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
+}
+
 /// Writes what a rule asks of the view's size in the way that the renderer knows. It would take `(width >= 48rem)` for
-/// met, and show on a phone what is meant for a wide screen.
+/// met, and show on a phone what is meant for a wide screen, and take `100dvh`, as high as the view, for 100 pixels.
 std::string SpellOutSizes(std::string text) {
     static const std::pair<std::regex, const char*> replacements[] = {
         {std::regex(R"re(\(\s{0,4}([\d.]{1,9}r?[a-z]{2})\s{0,4}<=?\s{0,4}(width|height)\b)re"), "(min-$2: $1) and ($2"},
         {std::regex(R"re(\(\s{0,4}(width|height)\s{0,4}>=?)re"), "(min-$1:"},
         {std::regex(R"re(\(\s{0,4}(width|height)\s{0,4}<=?)re"), "(max-$1:"},
-        {std::regex(R"re((\(\s{0,4}m(?:in|ax)-(?:width|height)\s{0,4}:\s{0,4}[\d.]{1,9})rem\b)re"), "$1em"}};
+        {std::regex(R"re((\(\s{0,4}m(?:in|ax)-(?:width|height)\s{0,4}:\s{0,4}[\d.]{1,9})rem\b)re"), "$1em"},
+        {std::regex(R"re((:[^:;{}"'<]{0,40}\d)[dls](v[hw])\b)re"), "$1$2"}};
     for (const auto& [pattern, replacement] : replacements) text = std::regex_replace(text, pattern, replacement);
     return text;
 }
@@ -524,7 +541,8 @@ std::string SimplifyStyles(const std::string& original) {
         std::regex::icase | std::regex::optimize);
     const std::string computed = ChooseLeast(SetRegistered(KeepFirstRule(original)));
     const std::string measured = NameSides(MeasureInLetters(computed));
-    const std::string spelledOut = SpellOutSizes(SpellOutStates(SpellOutClasses(OpenSelectors(OpenLayers(measured)))));
+    const std::string spelledOut =
+        SpellOutSizes(SpellOutPlaces(SpellOutStates(SpellOutClasses(OpenSelectors(OpenLayers(measured))))));
     const std::string text = MarkEmbeddedPictures(TakeBackSeparators(QuoteContent(spelledOut)));
     std::string result;
     auto rest = text.begin();

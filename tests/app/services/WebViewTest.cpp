@@ -276,8 +276,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<style>p { margin: 0 0 9px; padding-left: 20px; color: red } div { top: 0; right: 9px; bottom: 0; left: 9px; "
          "position: absolute; background: blue }</style><p>a<div>"},
         {"<style>@media (width >= 48rem) { p { color: red } } @media (min-width: 48rem) { p { color: red } } "
-         "@media (300px <= width < 30rem) { p { margin: 0 } }</style><p>a",
-         "<p style='margin: 0'>a"},
+         "@media (300px <= width < 30rem) { p { margin: 0 } }</style><p>a<p style='height: 20dvh'>b<p>c",
+         "<p style='margin: 0'>a<p style='margin: 0; height: 20vh'>b<p style='margin: 0'>c"},
         {"<style>:root { --space: .25rem } p { padding: calc(var(--space) * 4); background: red }</style><p>a",
          "<p style='padding: 16px; background: red'>a"},
         {"<style>html { background: var(--paper) } .button { --ink: lime; color: var(--ink) } "
@@ -310,6 +310,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>*::before { box-sizing: border-box } ul::before { content: \"Top\" } li:nth-child(odd) { color: red }"
          "</style><ul><li>a</li><li>b</li></ul>",
          "<ul>Top<li style='color: red'>a</li><li>b</li></ul>"},
+        {"<style>li:nth-child(-n + 2) { color: red } li:nth-child(n+4) { display: none }</style>"
+         "<ul><li>a<li>b<li>c<li>d<li>e</ul>",
+         "<ul><li style='color: red'>a<li style='color: red'>b<li>c</ul>"},
         {"<style>:where(p, b) { color: red } b:is(.new) { color: blue }</style><p>a<b class=new>b",
          "<p style='color: red'>a<b style='color: blue'>b"},
         {"<div style='position: relative; width: 99px; overflow: hidden; height: 90px'><b style='position: absolute; "
