@@ -124,7 +124,37 @@ void SimSeam::leaveSideways() {
     if (next.mayBeAtSeam()) next.slideIn = findSlideIn();
     if (!next.hasSlidIn() || !leadsDown() || next.isLoadBehind() || !isShutBelow()) return;
     // Nor is it to go on through a thin wall.
-    leaveAcross(down, next.slideIn);
+    if (!leaveAcross(down, next.slideIn)) stopAtSide();
+}
+
+/// The thin end of a shard, which is in the floor, gets under a wall before the rest touches that. From so far in, no
+/// side is the nearest way out. So the side is looked for farther back, and the body held where it is.
+void SimSeam::stopAtSide() {
+    if (!isSolid(next)) return;
+    // Halfway up the wall, its top and its underside are the farthest.
+    const SimBodyShape& wall = next.getCarrier();
+    const float middle = (findReach(wall, down) - findReach(wall, -down)) / 2;
+    const PhVec3 lift = down * (middle - dot(next.callback->getDeepest().point, down));
+    const PhVec3 ahead = next.slideIn.unit();
+    float nearest = 0;
+    float farthest = measureAlong(ahead, next);
+    constexpr int kMostTries = 6;
+    for (int i = 0; i < kMostTries; ++i) {
+        const float back = (nearest + farthest) / 2;
+        const PhVec3 shift = lift - ahead * back;
+        findContactsAt(shift, next);
+        if (contacts.empty()) {
+            farthest = back;
+            continue;
+        }
+        const PhVec3 way = findWayOfContacts();
+        if (RimRule::areAcross(dot(way, down)) && dot(way, ahead) < 0) {
+            const float depth = std::max(findWayOut(next).length(), restDepth);
+            replaceContacts(shift, depth, depth);
+            return;
+        }
+        nearest = back;
+    }
 }
 
 void SimSeam::leaveCrack() {
@@ -150,19 +180,24 @@ bool SimSeam::leaveAcross(const PhVec3& shutWay, const PhVec3& refused, float mo
         shift *= 2;
         findContactsAt(shift, next);
         if (contacts.empty()) return false;
-        way = bodyIsFirst ? findDeepest().normal : -findDeepest().normal;
+        way = findWayOfContacts();
     }
     constexpr float kRounding = 0.01f;
     if (!RimRule::areAcross(dot(way, shutWay)) || dot(way, refused) > kRounding * refused.length()) return false;
+    replaceContacts(shift, mostDepth);
+    return true;
+}
+
+/// Has the body touch the next piece as it would a little elsewhere.
+void SimSeam::replaceContacts(const PhVec3& shift, float mostDepth, float leastDepth) {
     next.forgetContacts({});
     next.callback->beginContacts();
     for (LowContact& contact : contacts) {
         contact.point -= shift;
-        contact.separation = std::max(contact.separation, -mostDepth);
+        contact.separation = std::clamp(contact.separation, -mostDepth, -leastDepth);
         next.callback->addContact(contact);
     }
     next.callback->endContacts();
-    return true;
 }
 
 /// Whether another piece stands where the body would leave the next one, with no room for it between the two.
@@ -247,6 +282,10 @@ void SimSeam::findContactsAt(const PhVec3& shift, const SimContactManager& pair,
 
 const LowContact& SimSeam::findDeepest() const {
     return *std::ranges::min_element(contacts, {}, &LowContact::separation);
+}
+
+PhVec3 SimSeam::findWayOfContacts() const {
+    return bodyIsFirst ? findDeepest().normal : -findDeepest().normal;
 }
 
 /// What is wholly inside a piece doesn't meet what stands on that, so it needs all that it does meet. But a floor soon

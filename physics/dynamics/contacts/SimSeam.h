@@ -44,6 +44,8 @@ private:
     float measureRoomBelow() const;
     bool isShutBeside(const PhVec3& side) const;
     bool leaveAcross(const PhVec3& shutWay, const PhVec3& refused, float mostDepth = FLT_MAX);
+    void stopAtSide();
+    void replaceContacts(const PhVec3& shift, float mostDepth, float leastDepth = -FLT_MAX);
     float findReach(const SimBodyShape& shape, const PhVec3& axis) const;
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the
     // next.
@@ -57,6 +59,7 @@ private:
     /// `slack` is how deep the two may be in each other unnoticed, as a share of the depth at rest.
     void findContactsAt(const PhVec3& shift, const SimContactManager& pair, float slack = 1);
     const LowContact& findDeepest() const;
+    PhVec3 findWayOfContacts() const;  ///< At the deepest of those that were found last.
 
     bool isOnLevel(const SimContactManager& pair) const;
     const SimBodyShape& ownShapeOf(const SimContactManager& pair) const;

@@ -501,6 +501,26 @@ TEST_F(MeshContacts, SplintersAndRodsThatLandOnACornerDoNotSpinThroughAThinFloor
     EXPECT_GE(std::ranges::count_if(pieces, isOnFloor), 199);
 }
 
+TEST_F(MeshContacts, ShardsThatAreSweptToAPavementStopAtItsKerb) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    addStatic({0, -0.2f, 0}, PhBoxShapeDesc({5, 0.2f, 20}));
+    addStatic({4, 0.075f, 0}, PhBoxShapeDesc({2, 0.075f, 20}));
+    const MeshData splinter{.vertices = {{-0.3f, 0, 0}, {0.3f, 0, 0.05f}, {0, 0.06f, 0.15f}, {0, -0.04f, -0.15f}}};
+    const PhConvexShapeDesc shape(makeHull(splinter));
+    std::vector<PhActor*> shards;
+    for (int i = 0; i < 50; ++i) {
+        shards.push_back(&addBody({1, 0.08f, i * 0.75f - 18}, shape));
+        shards.back()->setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, 0.3f * static_cast<float>(i))));
+    }
+    for (int step = 0; step < 100; ++step) {
+        for (PhActor* shard : shards) shard->setLinearVelocity({1.5f, shard->getLinearVelocity().y, 0});
+        run(1);
+    }
+    // Their thin ends are in the floor, and so under the kerb.
+    const auto isOnStreet = [](const PhActor* shard) { return shard->getCMassGlobalPosition().x < 2.1f; };
+    EXPECT_EQ(std::ranges::count_if(shards, isOnStreet), 50);
+}
+
 TEST_F(MeshContacts, ShardsThatAreSweptToAWallDoNotSlipBetweenItAndTheFloorBesideIt) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     addStatic({-1, -0.2f, 0}, PhBoxShapeDesc({1, 0.2f, 40}));
