@@ -14,11 +14,12 @@ namespace {
 class StoredClipTest : public AudioTest {
 protected:
     /// `data` is what follows the settings: the file, or its size and offset in the streaming image.
-    AudioClip& Load(const std::string& name, AudioClip::LoadKind loadKind, const std::string& data) {
+    AudioClip& Load(const std::string& name, AudioClip::LoadKind loadKind, const std::string& data,
+                    Chime::SoundType type = Chime::SoundType::kWav) {
         const int32_t noName = 0;
         const int32_t flags = 0;
-        const std::string object = BytesOf(noName) + BytesOf(CHIME_SOUND_FORMAT::kPcm16) +
-                                   BytesOf(Chime::SoundType::kWav) + BytesOf(flags) + BytesOf(loadKind) + data;
+        const std::string object = BytesOf(noName) + BytesOf(CHIME_SOUND_FORMAT::kPcm16) + BytesOf(type) +
+                                   BytesOf(flags) + BytesOf(loadKind) + data;
         SerializedFileWriter writer;
         writer.AddObject(1, ClassID::kAudioClip, {object.begin(), object.end()});
         const std::vector<uint8_t> bytes = writer.ToBytes();
@@ -48,7 +49,9 @@ TEST_F(StoredClipTest, PlaysFromItsFileOrItsImageAndAgainAfterARestart) {
     const std::string file = MakeWav(ramp);
     const std::string size = BytesOf(static_cast<int32_t>(file.size()));
     folder.Write("streamed.streamingResourceImage", "before" + file + "after");
+    AudioClip& song = Load("song", kCompressedInMemory, size + file, Chime::SoundType::kUnknown);
     const std::pair<AudioClip&, bool> cases[] = {
+        {song, true},
         {Load("whole", kDecompressOnLoad, size + file), false},
         {Load("streamed", kStreamFromFile, size + BytesOf(6)), true},
         {Load("imageless", kStreamFromFile, size + file), false},
@@ -59,7 +62,7 @@ TEST_F(StoredClipTest, PlaysFromItsFileOrItsImageAndAgainAfterARestart) {
         ASSERT_EQ(GetAudioManager().GetSystem().getSpeakerMode(), speakers);
         for (const auto& [clip, isStream] : cases) {
             EXPECT_EQ((clip.GetMode() & Chime::kModeStream) != 0, isStream);
-            EXPECT_FALSE(clip.HasAudioData()) << "the samples suffice, and the file has it, too";
+            EXPECT_EQ(clip.HasAudioData(), &clip == &song) << "else the samples suffice, and the file has it, too";
             AddSource(clip).Play();
             Listen(4);
             heard.left.resize(FindEnd(heard.left));
