@@ -662,12 +662,17 @@ TEST_F(AudioSourceTest, StoredSettingsComeBackRepaired) {
     ReadObjectFromVector(source, bytes);
     source.AwakeAfterLoad(AwakeMode::kDefault);
     EXPECT_EQ(Listen().back(), 0.125f) << "as when an animation moves the volume";
-    source.SetMute(true);
-    WriteObjectToVector(source, bytes);
-    source.SetMute(false);
-    ReadObjectFromVector(source, bytes);
-    source.AwakeAfterLoad(AwakeMode::kDefault);
-    EXPECT_EQ(Listen().back(), 0) << "as when one silences it";
+    for (const bool isHeld : {false, true}) {
+        source.SetMute(!isHeld);
+        source.SetPitch(isHeld ? 0 : 1);
+        WriteObjectToVector(source, bytes);
+        source.SetMute(false);
+        source.SetPitch(1);
+        EXPECT_EQ(Listen().back(), 0.125f);
+        ReadObjectFromVector(source, bytes);
+        source.AwakeAfterLoad(AwakeMode::kDefault);
+        EXPECT_EQ(Listen().back(), 0) << (isHeld ? "as when one holds it" : "as when one silences it");
+    }
 }
 
 TEST_F(AudioTest, TheLaterOfTwoPlaysInAFrameDecidesTheDelay) {

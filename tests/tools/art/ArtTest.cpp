@@ -262,6 +262,7 @@ TEST(Sound, APhraseIsHeldTransposedAndSilentAsItIsWritten) {
         {"notes: A4, repeats: [12, ~, 0]", {880, 0, 440, 0}},
         {"notes: A4 ., repeats: 2", {440, 0, 440, 0}},
         {"at: 0.5, pitch: [220, 880], glide: 0.001", {0, 0, 880, 0}},
+        {"step: 1, vibrato: [1, 12]", {699, 699, 290, 290}},
     };
     for (const auto& [keys, hertz] : cases) {
         const std::vector<float> samples =
