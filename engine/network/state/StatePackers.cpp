@@ -41,7 +41,7 @@ bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rot
 /// States come unevenly, by a frame and a physics step at either end. Put on each of them, a fast car would step back
 /// now and then, and a carousel turn back. So a copy makes up little by little for what it is ahead or behind.
 std::pair<Vector3f, Quaternionf> KeepPace(Rigidbody& body, const BodyMotion& told) {
-    constexpr float kLeastSpeed = 2;  // What is slower hardly shows it, and may be held in the air.
+    constexpr float kLeastSpeed = 0.5f;  // What is slower hardly shows it, and may be held in the air.
     constexpr float kLeastSpin = 0.2f;
     constexpr float kMostSeconds = 0.1f;
     constexpr float kMostWay = 0.7f;  // Lifts are later, and their load must not sink into them.

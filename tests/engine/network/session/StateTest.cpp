@@ -1597,26 +1597,28 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     for (int round = 0; round < 4; ++round) tell(owners += 0.7f, 10);
     Run(20);
     EXPECT_NEAR(GetX(car), owners, 1);
-    for (int round = 0; round < 80; ++round) {
-        // Then it hovers: its script takes away what it gains with each step.
-        fall = round < 40 ? 0 : 0.2f;
-        tell(owners, 10);
-        // It comes up to three frames early or late, and now and then much later, together with the next one.
-        for (int frame = round % 10 == 9 ? 0 : round % 2 ? 4 : 10; frame > 0; --frame) {
-            const float before = GetX(car);
-            Run(10);
-            EXPECT_GE(GetX(car), before) << round;
-            if (round > 4) {
-                EXPECT_NEAR(cargo.FindComponent<Transform>()->GetLocalPosition().x, -1, 0.01f) << round;
+    for (const float speed : {10.0f, 1.0f}) {
+        for (int round = 0; round < 80; ++round) {
+            // Then it hovers: its script takes away what it gains with each step.
+            fall = round < 40 ? 0 : 0.2f;
+            tell(owners, speed);
+            // It comes up to three frames early or late, and now and then much later, together with the next one.
+            for (int frame = round % 10 == 9 ? 0 : round % 2 ? 4 : 10; frame > 0; --frame) {
+                const float before = GetX(car);
+                Run(10);
+                EXPECT_GE(GetX(car), before) << round;
+                if (round > 4) {
+                    EXPECT_NEAR(cargo.FindComponent<Transform>()->GetLocalPosition().x, -1, 0.01f) << round;
+                }
             }
+            owners += 0.07f * speed;
+            EXPECT_NEAR(GetX(car), owners, speed / 10) << round;
         }
-        owners += 0.7f;
-        EXPECT_NEAR(GetX(car), owners, 1) << round;
+        fall = 0;
+        tell(owners, 0);
+        Run(100);
+        EXPECT_EQ(GetX(car), owners);
     }
-    fall = 0;
-    tell(owners, 0);
-    Run(100);
-    EXPECT_EQ(GetX(car), owners);
 
     // Somebody else takes the wheel on the way.
     tell(owners - 0.5f, 10);
@@ -1793,7 +1795,6 @@ TEST_F(State, WhatAClientHoldsUpDoesNotFallForTheOthers) {
     }
 }
 
-// Such as a crate that somebody carries, who stands still or walks on.
 TEST_F(State, TheEndOfAChainThatSwingsInSomebodysHandsStaysThereThoughAStateIsLate) {
     Host();
     Remote& client = AddClient();
@@ -1817,6 +1818,7 @@ TEST_F(State, TheEndOfAChainThatSwingsInSomebodysHandsStaysThereThoughAStateIsLa
     }
 }
 
+// Such as a crate that somebody carries, who stands still or walks on.
 TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     Host();
     Remote& client = AddClient();
