@@ -390,6 +390,8 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "project.yaml:2: there is a level named 'MAIN' already"},
         {"project.yaml", "levels: []\nmipmaps: Gone", "project.yaml:2: there is no Texture2D named 'Gone'"},
         {"project.yaml", "levels: []\ncontacts: {Air: Water}", "project.yaml:2: the layer 'Air' is not declared"},
+        {"project.yaml", "levels: [levels/Main.yaml]\nresources: {Art: {Mesh: Gone}}",
+         "project.yaml:2: there is no Mesh named 'Gone'"},
     };
     content.Write("recordings/broken-off.wav", MakeWav({}));
     for (const auto& [file, text, message] : cases) {
