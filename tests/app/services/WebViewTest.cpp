@@ -297,7 +297,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { --health: 60; --gap: 9px; background: red }</style>"
          "<p style='width: calc((var(--health) / 2) * 1%)'>a<p style='width: calc(90% - var(--gap))'>b"
          "<p style='width: calc(60% / 3)'>c",
-         "<style>p { background: red }</style><p style='width: 30%'>a<p style='width: calc(90% - 9px)'>b"
+         "<style>p { background: red }</style><p style='width: 30%'>a<p>b"
          "<p style='width: 20%'>c"},
         {"<p style='--hue: 120; --light: 60%; background: hsl(calc(var(--hue) * 2 - 240), 100%, calc(var(--light) - "
          "10%))'>a",
