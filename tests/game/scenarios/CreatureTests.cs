@@ -83,6 +83,20 @@ public class CreatureTests : StageTest
         yield return Until(() => !IsCharging(gulper), 2, "the charge ends");
         Check.Near(0.3f + 0.9f, waited, 4 * FrameTime, "wind-up and dash");
         Check.Near(150, Vector3.Distance(start, gulper.transform.position), 4, "dash");
+        Check.False(gulper.chargeEmitter.emit, "its glow outlasts the charge");
+    }
+
+    public IEnumerator AHiveInSightSendsOutOneWispAfterAnother()
+    {
+        yield return QuietGame(TPGameMode.Hard);
+        ProtectHero();
+        var hive = (TPEnemy3)Place(hives, Ahead(110));
+        yield return Until(() =>
+        {
+            hive.transform.position = Ahead(110);
+            return TPStageObjects.wisps.ActiveCount == 3;
+        }, 12, "three are in the air");
+        yield return Until(() => !hive.releaseEmitter.emit, 1, "the hive's glow ends with the last");
     }
 
     public IEnumerator HitsBreakAChargeWithoutCostingHitPoints()

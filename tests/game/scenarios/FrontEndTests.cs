@@ -92,6 +92,7 @@ public class FrontEndTests : MenuTest
             yield return Frames(2);
             Check.Near(stop.y, TPGameState.volume, 1e-6f, "the volume at x = " + stop.x);
             Check.False(Menu.settings.slider.levelBubble.enabled, "the badge stays behind");
+            Check.Equal(406f, Menu.settings.slider.levelPicture.pixelInset.x, "the place of its number");
         }
 
         Menu.gameObject.SendMessage("OnApplicationQuit");

@@ -20,6 +20,13 @@ public class HeroTests : StageTest
         Check.Equal(72f, TPGameState.forwardSpeed, "his speed while he aims");
         yield return Seconds(6);
         Check.Near(Vector3.right * 575, Hero.position, 0.1f, "at the wall");
+        Check.True(TPGameState.playerProp.aimAudio.isPlaying, "his guns are heard");
+        fireThumb.Lift();
+        yield return Frames(3);
+        Check.False(TPGameState.playerProp.aimAudio.isPlaying, "they are still heard");
+        moveThumb.Lift();
+        yield return Frames(3);
+        Check.False(TestHost.IsPlaying(TPPlayer.instance.heroAnimation, TPClips.Run), "he runs on the spot");
     }
 
     public IEnumerator WhoeverIsThrownAtTheWallStaysOnTheStage()
@@ -97,10 +104,12 @@ public class HeroTests : StageTest
         Check.Equal(0, TPGameState.itemACount, "domes");
         TPEnemy unseen = Place(mites, Ahead(-400));
         TPEnemy biter = Place(mites, Ahead(25));
+        TPStageObjects.SpawnWanderer(Vector3.right * 60);
         yield return Until(() => TPGameState.itemBCount == 4, 1, "one of five flares is spent");
         yield return Until(() => !TPPlayer.hitLock, 1.5f, "the protection ends with the blast");
         Check.Equal(3, TPGameState.lives);
         Check.Equal(0, biter.HitPoints, "the mite in view");
+        Check.False(TPStageObjects.wisps[0].enabled, "the wisp flies on");
         Check.Equal(1, unseen.HitPoints, "the mite out of view");
 
         Place(mites, Ahead(12));
@@ -211,6 +220,11 @@ public class HeroTests : StageTest
         moveThumb.Lift();
         yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 11, "it is spent");
         Check.True(TPGameState.playerProp.enabled, "his own guns are back");
+
+        TPStageEffect carried = TPPlayer.instance.stageEffect;
+        yield return Until(() => !carried.enabled, 2, "it is gone");
+        carried.PickUp(9);
+        Check.True(carried.bodyRenderer.material.name.StartsWith(carried.normalMaterial.name), "the next one is solid");
     }
 
     public IEnumerator AnEmptyGaugeEndsTheGameOnceAndDropsTheSuspendedOne()

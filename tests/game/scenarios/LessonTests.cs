@@ -20,6 +20,7 @@ public class LessonTests : MenuTest
         yield return Frames(15);
 
         Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, () => GoShopping(25) };
+        string[] cards = { "MessageMove", "MessageTwin", "MessageSpire", "MessageCogs" };
         for (int lesson = 0; lesson < plays.Length; lesson++)
         {
             if (lesson > 0)
@@ -35,6 +36,7 @@ public class LessonTests : MenuTest
             Check.Equal(TPWeapon.Twin, TPGameState.weaponLevel, "his weapon");
             yield return Seconds(1);
             TestHost.Photograph("lesson-" + (lesson + 1));
+            Check.Equal(cards[lesson], Lessons.messagePanel.texture.name, "the card");
             Check.False(Lessons.messagePanel.HitTest(CentreOf(Hud.modeCycleButton)), "the card hides the button");
 
             Coroutine play = StartCoroutine(plays[lesson]());

@@ -52,6 +52,8 @@ public class PickupTests : StageTest
         TPPickup item = kind.Drop(Ahead(620));
         yield return Seconds(1.2f);
         Check.True(item.transform.position.z < 560, item.name + " comes back from beyond the wall");
+        var pointer = (TPBlinkEffectC)item.visual;
+        Check.Equal(pointer.edges.top, pointer.marker.pixelInset.y, "the edge at which its marker points ahead");
         Hero.position = item.transform.position.OnGround();
         yield return Until(() => TPHud.NoticeShowing, 0.2f, "a notice about " + item.name);
         Check.Equal("NoticeStockFull", Hud.noticeText.texture.name);

@@ -68,11 +68,12 @@ public class ShopTests : StageTest
         yield return Board(TPOffer.Skimmer);
         target.position = new Vector3(-200, 0, 8);
         TPGameState.counterItemA.RecallDriver();
+        var bolts = new TPObjectRing<TPShot>(TPObjectNames.Bolt, 20);
+        Check.Equal(0, bolts.ActiveCount, "bolts while it stands");
         moveThumb.Push(Vector3.right);
         yield return Throughout(() => Mathf.Abs(target.position.z - 8) < 6, 3, "it keeps its line");
         Check.True(target.position.x > 150, "it has passed the beacon");
-        int bolts = new TPObjectRing<TPShot>(TPObjectNames.Bolt, 20).ActiveCount;
-        Check.True(bolts > 3, $"{bolts} bolts are in the air");
+        Check.True(bolts.ActiveCount > 3, $"{bolts.ActiveCount} bolts are in the air");
     }
 
     public IEnumerator NeitherABoostNorAGulperTakesAVehicleThroughTheWall()
@@ -112,7 +113,9 @@ public class ShopTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         Hero.position = new Vector3(300, 0, 300);
         TPEnemy mite = Place(mites, Hero.position + Ahead(140));
+        SkipOpeningNotices();
         yield return Buy(TPOffer.Skimmer);
+        Check.Equal("NoticeDelivery", Hud.noticeText.texture.name);
         Vector3 place = mite.transform.position;
         yield return Seconds(0.5f);
         Check.True(mite.transform.position.z > place.z + 10, "the landing clears a space");
@@ -295,6 +298,7 @@ public class ShopTests : StageTest
         yield return Board(offer);
         Check.Equal(108, hull());
         yield return StartCoroutine(Ram(() => Place(mites, target.position + Ahead(5)), hull, byMite));
+        Check.Equal(0, mites[0].HitPoints, "the mite");
         yield return StartCoroutine(Ram(() => Place(hives, target.position + Ahead(5)), hull, byHive));
         Check.True(hives[0].HitPoints < 9, "the hive is hurt as well");
         hives.DisableAll();
@@ -311,6 +315,8 @@ public class ShopTests : StageTest
         yield return Until(() => !TPGameState.counterEngaged && !TPPlayer.hitLock, 4, "the wreck has burnt out");
         Check.Equal(3, TPGameState.lives);
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is that of a hero on foot");
+        TPCounterItem wreck = offer == TPOffer.Walker ? (TPCounterItem)TPGameState.counterItemB : TPGameState.counterItemA;
+        Check.False(Array.Exists(wreck.burstEmitters, fire => fire.emit), "a fire burns on");
 
         Hero.position = new Vector3(570, 0, 570);
         yield return Board(offer);
