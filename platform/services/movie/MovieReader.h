@@ -4,6 +4,8 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -32,6 +34,9 @@ struct MovieSound {
     double endTime;
     std::vector<float> samples;  ///< Left and right in turn.
 };
+
+/// The first picture of a whole JPEG, WebP or GIF file, scaled down if it is larger than that; none if it is damaged.
+std::optional<Canvas> DecodePicture(std::span<const uint8_t> file, float longestSide);
 
 /// Takes a movie file or stream apart and decodes it. Every call may wait for the network, and throws
 /// `std::runtime_error` if the movie is missing, cut or wholly unreadable.
@@ -71,7 +76,6 @@ private:
     double GetStatedLength() const;
     /// libav takes a cut file for a shorter one, and so do its newer versions if a server does not give the rest.
     void CheckLength() const;
-    Canvas ConvertPicture(const AVFrame& frame);
     void DeliverFrame(AVFrame& frame);
     void DeliverSound(AVFrame& frame);
 

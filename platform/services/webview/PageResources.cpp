@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/services/movie/MovieReader.h"
 #include "platform/services/webview/PageStyles.h"
 
 namespace vexil {
@@ -26,6 +27,11 @@ std::optional<Canvas> DecodePNG(std::span<const uint8_t> bytes) {
     }
     png_image_free(&image);
     return picture;
+}
+
+std::optional<Canvas> Decode(std::span<const uint8_t> bytes) {
+    std::optional<Canvas> picture = DecodePNG(bytes);
+    return picture ? std::move(picture) : DecodePicture(bytes, kLongestPictureSide);
 }
 
 std::vector<uint8_t> DecodeBase64(std::string_view text) {
@@ -68,12 +74,12 @@ std::string PageResources::GetText(const std::string& url) {
 const Canvas* PageResources::GetPicture(const std::string& url) {
     if (url.starts_with(kEmbeddedPicture)) {
         const auto [embedded, isNew] = m_EmbeddedPictures.try_emplace(url);
-        if (isNew) embedded->second = DecodePNG(DecodeBase64(std::string_view(url).substr(kEmbeddedPicture.size())));
+        if (isNew) embedded->second = Decode(DecodeBase64(std::string_view(url).substr(kEmbeddedPicture.size())));
         return embedded->second ? &*embedded->second : nullptr;
     }
     Resource* resource = Request(url);
     if (!resource) return nullptr;
-    if (!std::exchange(resource->isDecoded, true)) resource->picture = DecodePNG(resource->received.data);
+    if (!std::exchange(resource->isDecoded, true)) resource->picture = Decode(resource->received.data);
     return resource->picture ? &*resource->picture : nullptr;
 }
 

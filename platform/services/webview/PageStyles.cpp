@@ -279,9 +279,11 @@ std::string NameSides(const std::string& text) {
 }
 
 std::string MarkEmbeddedPictures(std::string text) {
-    constexpr std::string_view kWritten = "data:image/png;base64,";
-    for (size_t at = 0; (at = text.find(kWritten, at)) != std::string::npos;)
-        text.replace(at, kWritten.size(), kEmbeddedPicture);
+    for (const char* kind : {"png", "jpeg", "jpg", "webp", "gif"}) {
+        const std::string written = Format("data:image/%s;base64,", kind);
+        for (size_t at = 0; (at = text.find(written, at)) != std::string::npos;)
+            text.replace(at, written.size(), kEmbeddedPicture);
+    }
     return text;
 }
 

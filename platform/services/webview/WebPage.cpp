@@ -631,6 +631,11 @@ bool IsPlainText(std::string_view bytes, std::string_view contentType, const std
     return start != std::string_view::npos && bytes[start] != '<';
 }
 
+bool IsPicture(std::string_view bytes) {
+    return bytes.starts_with("\x89PNG") || bytes.starts_with("\xFF\xD8\xFF") || bytes.starts_with("GIF8") ||
+           (bytes.starts_with("RIFF") && bytes.find("WEBP") == 8);
+}
+
 }  // namespace
 
 std::string MakeErrorPage(std::string_view description) {
@@ -649,8 +654,7 @@ std::string FindForwarding(const std::string& html) {
 
 std::string MakePage(std::string_view bytes, std::string_view contentType, const std::string& url) {
     constexpr size_t kTellingBytes = 512;
-    if (bytes.starts_with("\x89PNG"))
-        return "<body style='margin: 0'><img style='display: block' src='" + EscapeHTML(url) + "'>";
+    if (IsPicture(bytes)) return "<body style='margin: 0'><img style='display: block' src='" + EscapeHTML(url) + "'>";
     if (bytes.substr(0, kTellingBytes).find('\0') != std::string_view::npos || bytes.starts_with("%PDF")) {
         return MakeErrorPage("This kind of file cannot be shown.");
     }

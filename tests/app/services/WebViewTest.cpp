@@ -324,6 +324,14 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<img width=40 height=20 src='data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQ"
          "d1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'>",
          "<img width=40 height=20 style='background: red'>"},
+        {"<img width=40 height=20 src='data:image/webp;base64,UklGRhwAAABXRUJQVlA4TA8AAAAvAUAAAAcQ/Y/+ByKi/wEA'>",
+         "<img width=40 height=20 style='background: red'>"},
+        {"<img width=40 height=20 "
+         "src='data:image/jpeg;base64,/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDABALDA4MChAODQ4SERATGCgaGBYW"
+         "GDEjJR0oOjM9PDkzODdASFxOQERXRTc4UG1RV19iZ2hnPk1xeXBkeFxlZ2P/wAALCAABAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAABv/"
+         "EABQQ"
+         "AQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8APv/Z'>",
+         "<img width=40 height=20 style='background: #404040'>"},
         {"<style>p { width: 3px; height: 9px; margin: 0; background: url(data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAA"
          "AAIAAAABCAIAAAB7QOjdAAAAD0lEQVR4nGNgYPj/n4EBAAcAAf8DN59tAAAAAElFTkSuQmCC) 1px 0 }</style><p>",
          "<style>p { float: left; width: 1px; height: 9px; margin: 0; background: red }</style>"
@@ -469,7 +477,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {MakePage("a\n<b>c", "Text/HTML", "http://host/help"), "a <b>c"},
         {MakePage("\xEF\xBB\xBF <p>a\n<b>c", "application/octet-stream", "http://host/help"), "<p>a <b>c"},
         {"<hr style='width: 50%'>", "<hr style='margin-left: 25%; margin-right: 25%'>"},
-        {MakePage(std::string_view("\xFF\xD8\0\x10JFIF", 8), "", ""),
+        {MakePage("\xFF\xD8\xFF", "", "http://host/a.jpg"), MakePage("\x89PNG", "", "http://host/a.jpg")},
+        {MakePage(std::string_view("RIFF\0\0\0\0WAVE", 12), "", ""),
          MakeErrorPage("This kind of file cannot be shown.")},
         {MakePage("%PDF-1.4\n", "application/pdf", ""), MakeErrorPage("This kind of file cannot be shown.")}};
     for (const auto& [html, other] : same) EXPECT_EQ(DrawPage(html), DrawPage(other)) << html;
