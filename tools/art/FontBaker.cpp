@@ -46,6 +46,13 @@ BakedFont::Glyph Enclose(char32_t character, const FT_GlyphSlotRec& slot, int sh
             .advance = ToPixels(slot.advance.x, sharpness)};
 }
 
+/// From 0 to 255. Fonts may bring some sizes as drawings of one bit for each texel.
+uint8_t ReadCoverage(const FT_Bitmap& bitmap, int row, int column) {
+    const uint8_t* texels = bitmap.buffer + row * bitmap.pitch;
+    if (bitmap.pixel_mode != FT_PIXEL_MODE_MONO) return texels[column];
+    return (texels[column / 8] << column % 8 & 0x80) != 0 ? 255 : 0;
+}
+
 /// Fills an atlas row by row, and makes it taller as needed.
 class ShelfPacker {
 public:
@@ -70,7 +77,7 @@ public:
         const int top = (glyph.y + glyph.height - glyph.top) * sharpness + slot.bitmap_top;
         for (int row = 0; row < static_cast<int>(bitmap.rows); ++row) {
             for (int column = 0; column < static_cast<int>(bitmap.width); ++column) {
-                m_Atlas.At(left + column, top - 1 - row).a = bitmap.buffer[row * bitmap.pitch + column];
+                m_Atlas.At(left + column, top - 1 - row).a = ReadCoverage(bitmap, row, column);
             }
         }
     }

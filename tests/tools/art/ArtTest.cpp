@@ -242,6 +242,38 @@ TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
     EXPECT_EQ(std::ranges::count(font.glyphs, U'\u00AD', &BakedFont::Glyph::character), 0) << "a soft hyphen";
 }
 
+TEST(Font, ShowsSizesThatItsFileBringsAsPixels) {
+    const TemporaryFolder folder;
+    const std::string file = folder.Write("Pixels.bdf", R"(STARTFONT 2.1
+FONT Pixels
+SIZE 8 72 72
+FONTBOUNDINGBOX 10 8 0 0
+STARTPROPERTIES 2
+FONT_ASCENT 8
+FONT_DESCENT 0
+ENDPROPERTIES
+CHARS 1
+STARTCHAR A
+ENCODING 65
+SWIDTH 500 0
+DWIDTH 11 0
+BBX 10 2 0 0
+BITMAP
+8040
+3F00
+ENDCHAR
+ENDFONT
+)");
+    const BakedFont font = BakeFont(SourceNode::Parse(file, "fonts.yaml"), 8, 1);
+    const BakedFont::Glyph& letter = font.glyphs.front();
+    std::string rows;
+    for (int y = letter.height - 1; y >= 0; --y) {
+        for (int x = 0; x < letter.width; ++x) rows += font.atlas.At(letter.x + x, letter.y + y).a == 255 ? '#' : '.';
+        rows += '\n';
+    }
+    EXPECT_EQ(rows, "#........#\n..######..\n");
+}
+
 TEST(Sound, NotesHaveTheirPitch) {
     for (const auto& [note, hertz] : {std::pair{"A4", 440}, {"C#5", 554}, {"Bb2", 117}}) {
         const std::vector<float> samples =
