@@ -105,6 +105,15 @@ std::set<std::string> CollectIDs(const std::string& file, const std::string& fol
     return ids;
 }
 
+/// What the tag says of colours, lines and letters, which all that stands in it inherits.
+std::string CopyInheritedAttributes(const std::string& tag) {
+    static const std::regex pattern(R"re(\s(?:color|fill|font|stroke|text)[-\w]*\s*=\s*(?:"[^"]*"|'[^']*'))re");
+    std::string attributes;
+    for (std::sregex_iterator match(tag.begin(), tag.end(), pattern), end; match != end; ++match)
+        attributes += match->str();
+    return attributes;
+}
+
 /// A document that keeps all of `svg` as definitions and shows only the one symbol.
 std::string ShowOnly(const std::string& svg, const std::string& id, int sharpness, const std::string& file) {
     const std::vector<Symbol> symbols = FindSymbols(svg);
@@ -119,9 +128,10 @@ std::string ShowOnly(const std::string& svg, const std::string& id, int sharpnes
     const size_t root = svg.find("<svg");
     if (root == std::string::npos) throw SourceError(file + ": no <svg>");
 
-    return Format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="%d" height="%d"><defs>)", symbol->width * sharpness,
+    return Format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="%d" height="%d")", symbol->width * sharpness,
                   symbol->height * sharpness) +
-           svg.substr(root) + R"(</defs><use href="#)" + id + R"("/></svg>)";
+           CopyInheritedAttributes(svg.substr(root, svg.find('>', root) - root)) + "><defs>" + svg.substr(root) +
+           R"(</defs><use href="#)" + id + R"("/></svg>)";
 }
 
 void ThrowIfFailed(GError* error, const std::string& file) {

@@ -181,6 +181,16 @@ TEST(Picture, ASharpSheetIsDrawnLarger) {
     EXPECT_GT(Halve({2, 1, {{255, 255, 255, 255}, {}}}).At(0, 0).r, 250) << "what is clear darkens nothing";
 }
 
+TEST(Picture, InheritsTheColoursOfItsSheet) {
+    const TemporaryFolder folder;
+    const Picture line = RasterizeSvg(
+        folder.Write("icons.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" style="display: none"
+        fill="none" stroke='#0f0' stroke-width="2"><symbol id="Line" viewBox="0 0 4 4"><path d="M0 1H4V9H0"/></symbol></svg>)"),
+        "Line");
+    EXPECT_EQ(line.At(0, 3), (ColorRGBA32{0, 255, 0, 255}));
+    EXPECT_EQ(line.At(0, 0).a, 0);
+}
+
 // A filter mixes the colours of neighbours, however faint these are.
 TEST(Picture, TheEdgesOfAShapeHaveItsColour) {
     const TemporaryFolder folder;
