@@ -183,11 +183,13 @@ bool CanShow(const std::string& photograph, const std::string& file) {
 /// The renderer would silently leave out whatever a misspelt reference stands for.
 void CheckReferences(const std::string& svg, const std::string& file) {
     static const std::regex pattern(
-        R"re((?:href=["']|url\()#([^"')]+)|href=["']([^"':]{1,300}\.(?:png|jpe?g|gif|bmp|tiff?|webp|avif|heic))["'])re",
+        R"re(<xi:include\s[^>]{1,300}|(?:href=["']|url\()#([^"')]+)|)re"
+        R"re(href=["']([^"':]{1,300}\.(?:svg|png|jpe?g|gif|bmp|tiff?|webp|avif|heic))["'])re",
         std::regex::icase);
     const std::set<std::string> ids = CollectIDs(file, DeleteLastPathNameComponent(file));
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
         const std::string id = (*match)[1], photograph = (*match)[2];
+        if (id.empty() && photograph.empty()) continue;  // What is included has been read already.
         if (photograph.empty() ? ids.contains(id) : CanShow(photograph, file)) continue;
         const std::string fault = photograph.empty()
                                       ? "nothing has the id '" + id + "'"
