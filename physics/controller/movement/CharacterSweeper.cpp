@@ -67,10 +67,14 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     if (const auto flags = runPasses(wish)) return *flags | pressed;
     volume.position = start;
     notifiesHits = false;
-    const ControllerCollisionFlags flags = goInShortStrides(wish);
-    if (wish.isZero()) return flags | pressed;
-    secondTry = true;
-    return *runPasses(wish) | pressed;
+    ControllerCollisionFlags flags = goInShortStrides(wish);
+    if (!wish.isZero()) {
+        secondTry = true;
+        flags = *runPasses(wish);
+    }
+    // Who presses on a steep slope stands on the ground all the same.
+    if (ground && world.reportHit(ground->contact, ground->path)) geometry.noteWorldMayHaveChanged();
+    return flags | pressed;
 }
 
 /// A long stride up a flight of stairs may end above the edge of a stair that is too high for it, which feels like a
@@ -239,6 +243,7 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         volume.position = volume.position + path.direction * advance;
 
         const float upward = contact->normal[volume.upAxis];
+        if (!notifiesHits && pass.slot == Slot::kDown && upward >= rules.slopeLimit) ground = {*contact, path};
         // There it stands. Off another's head it slides on.
         if (pass.fullSlide && contact->shape && upward >= rules.slopeLimit) break;
         const bool isWall = !pass.fullSlide && upward < rules.slopeLimit &&

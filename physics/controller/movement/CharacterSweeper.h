@@ -73,6 +73,11 @@ private:
         std::optional<PhVec3> shapeNormal;  ///< Of the last contact that was not with a controller.
     };
 
+    struct Landing {
+        SweptContact contact;
+        SweepPath path;
+    };
+
     // CharacterSweeperRoom.cpp has these.
     /// Takes what still presses on the character out of `displacement`, and tells from where that came.
     ControllerCollisionFlags makeWay(PhVec3& displacement);
@@ -109,6 +114,7 @@ private:
     const float minDistance;
     bool notifiesHits = true;  ///< Only in the very first try.
     bool secondTry = false;
+    std::optional<Landing> ground;  ///< On which a later try came down.
 };
 
 }  // namespace ph

@@ -251,8 +251,8 @@ TEST_F(WalkingTest, ABoxStandsOnARidgeHoweverFlat) {
 }
 
 TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
-    int hits = 0;
-    onShape = [&](auto&) { ++hits; };
+    std::vector<PhVec3> hits;
+    onShape = [&](const ControllerShapeHit& hit) { hits.push_back(hit.worldNormal); };
     const PhMat33 worlds[] = {turn(kAxisZ, -90), {}, turn(kAxisX, 90)};
     for (uint32_t up = 0; up < 3; ++up) {
         const PhMat33& world = worlds[up];
@@ -269,9 +269,12 @@ TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
                         desc.slopeLimit = limit;
                     });
                     walk(character, world * kForward * (70.0f / strides), strides);
-                    hits = 0;
+                    hits.clear();
                     character.move(world * kForward * (70.0f / strides));
-                    EXPECT_LE(hits, 2) << "in one move";
+                    EXPECT_LE(hits.size(), 3u) << "in one move";
+                    EXPECT_TRUE(std::ranges::any_of(hits, [&](const PhVec3& normal) {
+                        return normal[static_cast<int>(up)] > std::max(limit, 0.4f);
+                    })) << "hears of the ground";
                     const float height = positionOf(character)[static_cast<int>(up)];
                     EXPECT_TRUE(climbs ? height > 3.5f : height < 1.05f) << height << " in " << strides;
                     manager->releaseController(character);
