@@ -7,6 +7,7 @@
 #include <span>
 #include <string_view>
 
+#include "base/math/AABB.h"
 #include "base/math/Matrix4x4.h"
 #include "tests/base/MathMatchers.h"
 #include "tests/base/TemporaryFolder.h"
@@ -47,6 +48,7 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
         {"lathe: [[1, 0], [0, 3]], sides: 128", kPi},
         {"rod: [[0, 0, 0, 1], [0, -3, 4, 1]], sides: 4", 10},
         {"rod: [[0, 0, 0, 1], [0, 3, 0, 0]], sides: 4", 2},
+        {"rod: [[0, 0, 0, 1], [0, 4, 0, 1], [4, 4, 0, 1]], sides: 128", 4 * kPi * (1 + std::sqrt(0.5f))},
         {"plate: [[0, 0], [2, 0], [0, 2]], thickness: 1", 2},
         {"plate: [[0, 0], [0, 2], [2, 0]], thickness: 1", 2},
         {"lathe: [[0.01, 0], [0.01, 0.02]], sides: 128, size: 100", 2 * kPi},
@@ -121,6 +123,16 @@ TEST(Model, EachFaceTakesAShadeBetweenNeighboursInItsList) {
         ASSERT_EQ(std::min(vertex.color.r, vertex.color.b), 0);
         ASSERT_NEAR(vertex.color.r + vertex.color.g + vertex.color.b, 255, 2);
     }
+}
+
+TEST(Model, PartsAreScatteredOverTheirFieldEachInItsOwnWay) {
+    const std::string stones = "{color: red, box: 0.01, scatter: [50, 8, 2]}";
+    const Model model = ParseModel("parts: [" + stones + ", " + stones + "]");
+    MinMaxBox field;
+    for (const Model::Vertex& vertex : model.vertices) field.Encapsulate(vertex.position);
+    EXPECT_THAT(field.m_Max.x, testing::AllOf(testing::Gt(3), testing::Lt(4.1f)));
+    EXPECT_THAT(field.m_Max.z, testing::AllOf(testing::Gt(0.7f), testing::Lt(1.1f)));
+    EXPECT_FALSE(IsNear(model.vertices.front().position, model.vertices[model.vertices.size() / 2].position));
 }
 
 TEST(Model, AHalfTurnGoesTheWayOfItsAngles) {

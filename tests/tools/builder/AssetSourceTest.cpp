@@ -61,6 +61,10 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
             const Vector3f& a = geometry.vertices[corners[i]];
             const Vector3f front = Cross(geometry.vertices[corners[i + 1]] - a, geometry.vertices[corners[i + 2]] - a);
             ASSERT_GT(Dot(front, geometry.normals[corners[i]]), 0) << name;
+            // Nor are pictures mirrored or upside down.
+            const Vector2f& uv = geometry.uv[corners[i]];
+            const Vector2f up = geometry.uv[corners[i + 1]] - uv, across = geometry.uv[corners[i + 2]] - uv;
+            ASSERT_LE(up.x * across.y, up.y * across.x) << name;
             volume += Dot(a, front) / 6;
         }
         EXPECT_NEAR(volume, expected, 0.03f * expected) << name;

@@ -344,7 +344,8 @@ TEST_F(LevelSources, TheSameSourcesGiveTheSameBytesAndUnusedAssetsAreLeftOut) {
     Build(bundle);
     Build(second);
 
-    for (const std::string file : {"mainData", "sharedassets0.assets", "resources.assets", "vexil default resources"}) {
+    for (const std::string file : {"mainData", "sharedassets0.assets", "resources.assets", "vexil default resources",
+                                   "Managed/BuilderTestScripts.dll", "Managed/BuilderTestScripts.dll.mdb"}) {
         std::string firstBytes, secondBytes;
         ASSERT_TRUE(ReadStringFromFile(firstBytes, bundle / ("Data/" + file))) << file;
         ASSERT_TRUE(ReadStringFromFile(secondBytes, second / ("Data/" + file)));
