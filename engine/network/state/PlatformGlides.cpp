@@ -51,10 +51,10 @@ bool LeadsOn(const Vector3f& before, const Vector3f& way) {
 
 }  // namespace
 
-bool PlatformGlides::IsPlatform(const Transform& transform) {
+bool PlatformGlides::Includes(const Transform& transform) const {
     if (transform.FindComponent<CharacterController>()) return false;
     const auto* body = transform.FindComponent<Rigidbody>();
-    return body ? body->IsKinematic() : HasCollider(transform);
+    return body ? body->IsKinematic() : HasCollider(transform) || m_Glides.contains(&transform);
 }
 
 bool PlatformGlides::Glide::IsWayOf(const Transform& platform) const {

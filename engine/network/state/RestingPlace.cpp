@@ -101,6 +101,7 @@ void RestingPlace::Note(Component& observed, double sent, const std::optional<Bo
     const auto* transform = ObjectCast<Transform>(&observed);
     if (transform && (body || observed.FindComponent<CharacterController>())) {
         m_Told = {transform->GetLocalPosition(), transform->GetLocalRotation(), {}, {}};
+        m_Carrier = transform->GetParent();
     }
     if (body && transform) {
         // It is put from place to place, and must not fall in between. A drone's own force would then lift it.
@@ -166,6 +167,9 @@ void RestingPlace::LetGo(Component& observed) {
 
 void RestingPlace::BringBack(Component& observed) {
     if (!m_Told) return;
+    // What has just been thrown would be seen where it was in the hand, but counted from the middle of the level.
+    if (const auto* transform = ObjectCast<Transform>(&observed); transform && m_Carrier != transform->GetParent())
+        return LetGo(observed);
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     const auto [position, rotation, velocity, angularVelocity] = GetGoal(observed);
     Rigidbody* body = FindSimulatedBody(observed);

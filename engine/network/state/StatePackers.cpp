@@ -110,7 +110,7 @@ bool PackTransform(const Transform& transform, StateSerializer& serializer) {
 bool UnpackTransform(Transform& transform, StateSerializer& serializer, double sent) {
     LocalPose pose;
     pose.Serialize(serializer);
-    if (serializer.MayApply() && PlatformGlides::IsPlatform(transform)) {
+    if (serializer.MayApply() && GetNetworkManager().GetPlatformGlides().Includes(transform)) {
         transform.SetLocalScale(pose.scale);
         GetNetworkManager().GetPlatformGlides().Add(transform, pose.position, NormalizeQuaternionSafe(pose.rotation),
                                                     sent);

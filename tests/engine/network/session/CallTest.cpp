@@ -438,9 +438,8 @@ TEST_F(Calls, WhatANewObjectsScriptsSayReachesItsCopies) {
     engine.AddScript("Herald", &prefab);
     caller.CallRPC(kInstantiateRPC, MakeInstantiation(MakePrefab(prefab), 0, {kHerald}));
     Run();
-    for (Remote* client : {&other, &AddClient()}) {
-        EXPECT_EQ(client->TakeCallNames(), (Lines{kInstantiateRPC, "Say"}));
-    }
+    EXPECT_EQ(other.TakeCallNames(), (Lines{kInstantiateRPC, "Say"}));
+    EXPECT_EQ(AddClient().TakeCallNames(), (Lines{kInstantiateRPC, "Say", "Say"})) << "once more as he comes";
 }
 
 TEST_F(Prefabs, AFaultyOrderIsLoggedAndOnlyAWholeOneIsPassedOn) {

@@ -82,13 +82,14 @@ public class Counter : MonoBehaviour
     bool IsKeptStreamBound() => Serialize(m_Kept, ref m_Count);
 }
 
-/// <summary>Says something to all copies of its object as soon as that is made.</summary>
+/// <summary>Says something to all copies of its object as soon as that is made, and whenever a player joins.</summary>
 public class Herald : MonoBehaviour
 {
     [MethodImpl(MethodImplOptions.InternalCall)]
     private static extern void Announce();
 
     void OnNetworkInstantiate(NetworkMessageInfo info) => Announce();
+    void OnPlayerConnected() => Announce();
 }
 
 /// <summary>Goes on as the host when the last one has gone.</summary>

@@ -311,12 +311,14 @@ TEST_F(State, AClientSendsItsOwnViewsAndTakesTheOthers) {
     Remote& server = JoinServer();
     NetworkView& own = AddView(kOwn);
     NetworkView& foreign = AddView(kFirstClients);
+    foreign.FindComponent<Transform>()->SetLocalScale({2, 2, 2});
     server.Send(FullState(kOwn, 5));
     server.Send(FullState(kFirstClients, 5));
     Run();
 
     EXPECT_EQ(GetX(own), 0);
     EXPECT_EQ(GetX(foreign), 5);
+    EXPECT_EQ(foreign.FindComponent<Transform>()->GetLocalScale().x, 1);
     EXPECT_EQ(server.TakeMessages(), Lines{FullState(kOwn, 0).ToText()});
 
     // The server takes it over, moves it, and gives it back.
@@ -1213,6 +1215,39 @@ TEST_F(State, ALiftArrivesThoughTheNextFrameTakesASecond) {
     EXPECT_EQ(GetX(lift), 1.4f);
 }
 
+TEST_F(State, WhoThrowsWhatHeCarriedRunsOnEvenlyToWhereHisOwnerHasHim) {
+    Remote& server = JoinServer();
+    NetworkView& hero = AddView(kServers);
+    Transform& ball = *engine.CreateGameObject("Ball", hero.FindComponent<Transform>()).FindComponent<Transform>();
+    AddComponent<SphereCollider>(*ball.GetGameObject());
+    server.Send(FullState(kServers, 0));
+    for (int frame = 0; frame < 70; ++frame) {
+        if (frame == 35) ball.SetParent(nullptr);
+        if (frame % 7 == 0) server.Send(Fields().Stamp().Append(MoveTo(kServers, 0.02f * static_cast<float>(frame))));
+        const float before = GetX(hero);
+        Run(10);
+        EXPECT_THAT(GetX(hero) - before, testing::AllOf(testing::Ge(0), testing::Lt(0.05f))) << frame;
+    }
+    Run(1000);
+    EXPECT_NEAR(GetX(hero), 1.26f, 1e-5f);
+}
+
+TEST_F(State, WhatIsThrownFliesOnFromTheHandUntilItsOwnerTellsMore) {
+    Remote& server = JoinServer();
+    GameObject& hand = engine.CreateGameObject("Hand");
+    hand.FindComponent<Transform>()->SetPosition({10, 0, 0});
+    NetworkView& ball = AddView(kServers, "Ball", hand.FindComponent<Transform>());
+    Rigidbody* body = AddComponent<Rigidbody>(*ball.GetGameObject());
+    server.Send(FullState(kServers, 1));
+    Run();
+    DestroyObjectWithChecks(body);
+    Run(1500);
+    ball.FindComponent<Transform>()->SetParent(nullptr);
+    AddComponent<Rigidbody>(*ball.GetGameObject());
+    Run(500);
+    EXPECT_EQ(GetX(ball), 11);
+}
+
 TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     constexpr float kWay = 2.0f / 15;  // In a round, at 2 m/s.
     Remote& server = JoinServer();
@@ -1597,7 +1632,7 @@ TEST_F(State, ACarGoesForwardWithoutAJerkThoughItsStatesComeUnevenly) {
     for (int round = 0; round < 4; ++round) tell(owners += 0.7f, 10);
     Run(20);
     EXPECT_NEAR(GetX(car), owners, 1);
-    for (const float speed : {10.0f, 1.0f}) {
+    for (const float speed : {10.0f, 40.0f, 1.0f}) {
         for (int round = 0; round < 80; ++round) {
             // Then it hovers: its script takes away what it gains with each step.
             fall = round < 40 ? 0 : 0.2f;
