@@ -7,6 +7,7 @@
 #include "tests/support/Probe.h"
 #include "tests/support/RenderFixture.h"
 #include "tests/support/ScriptTestEngine.h"
+#include "tests/support/TestScenery.h"
 
 namespace vexil {
 namespace {
@@ -52,6 +53,18 @@ TEST_F(Binding, OneClipDrivesTransformsFieldsAndScriptsAndOutlivesThem) {
     DestroyObjectWithChecks(lamp.GetGameObject());
     Step(0.25);
     EXPECT_EQ(GetX(), 0.75f);
+}
+
+TEST_F(Binding, WhatAClipStretchesIsSeenStretched) {
+    Mesh& mesh = CreateQuadMesh();
+    MeshRenderer& jelly = *AddComponent<MeshRenderer>(*animation.GetGameObject());
+    jelly.SetSharedMesh(&mesh);
+    EXPECT_EQ(jelly.GetMeshUsedForRendering(), &mesh);
+
+    clip.m_ScaleCurves = {{"", MakeLine<AnimationCurveVec3>(Vector3f::kOne, Vector3f{5, 1, 1})}};
+    PlayOnly(clip);
+    Step(0.25);
+    EXPECT_NE(jelly.GetMeshUsedForRendering(), &mesh);
 }
 
 TEST_F(Binding, ManyScriptsOfOneClassAreDescribedOnce) {

@@ -40,6 +40,15 @@ TEST_F(Playback, AWrapModeCountsFromTheFirstPlayOn) {
     animation.Play("Walk");
     Run(1.5);
     EXPECT_FALSE(animation.IsPlaying());
+
+    auto& lift = engine.Spawn<Animation>("Lift");
+    lift.SetWrapMode(WrapMode::kLoop);
+    lift.SetClips({&MakeSlide("Up", 0, 1, WrapMode::kDefault), &MakeSlide("Stuck", 0, 1, WrapMode::kOnce)});
+    for (const auto& [name, loops] : {std::pair{"Up", true}, {"Stuck", false}}) {
+        lift.Play(name);
+        Run(1.5);
+        EXPECT_EQ(lift.IsPlaying(), loops) << "only a clip without a mode takes that of its object";
+    }
 }
 
 TEST_F(Playback, ADoorOpensAndShutsByTheSameClip) {

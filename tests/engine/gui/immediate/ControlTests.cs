@@ -147,7 +147,8 @@ public class ControlTests : GUITest
             left = values[0];
             value = values[1];
             yield return Press(75, 5);
-            yield return new WaitForSeconds(0.2f);
+            yield return Move(76, 5);   // A finger is never quite still.
+            yield return new WaitForSeconds(0.15f);
             Check.Near(values[2], value);
             yield return new WaitForSeconds(0.3f);
             Check.Near(values[3], value);
