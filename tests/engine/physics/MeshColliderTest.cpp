@@ -18,10 +18,12 @@ namespace {
 
 class MeshColliders : public PhysicsFixture {
 protected:
-    /// An open pyramid: a square from -1 to 1 on the ground, and a tip at height 1.
+    /// An open pyramid of two materials: a square from -1 to 1 on the ground, and a tip at height 1.
     MeshColliders() {
         mesh.SetVertices(std::vector<Vector3f>{{0, 1, 0}, {-1, 0, -1}, {-1, 0, 1}, {1, 0, 1}, {1, 0, -1}});
-        mesh.SetTriangles(std::vector<uint32_t>{0, 1, 2, 0, 2, 3, 0, 3, 4, 0, 4, 1});
+        mesh.SetSubMeshCount(2);
+        mesh.SetTriangles(std::vector<uint32_t>{0, 1, 2, 0, 2, 3});
+        mesh.SetTriangles(std::vector<uint32_t>{0, 3, 4, 0, 4, 1}, 1);
     }
 
     Thing AddMesh(const Vector3f& position, Motion motion = Motion::kStatic) {
@@ -235,6 +237,7 @@ TEST_F(MeshColliders, HoldWhatRacesRoundALoopUnderTenfoldGravity) {
         const uint32_t b = 2 * ((i + 1) % kSides);
         triangles.insert(triangles.end(), {a, a + 1, b + 1, a, b + 1, b});
     }
+    mesh.Clear();
     mesh.SetVertices(vertices);
     mesh.SetTriangles(triangles);
     AddMesh({});
