@@ -43,6 +43,7 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
         {"box: [1, 2, 3], turn: [10, 20, 30]", 6},
         {"box: 1, mirror: true, ring: 3, row: [2, 5, 0, 0]", 12},
         {"box: 1, size: [-1, 1, 1], mirror: true", 2},
+        {"box: 1, size: [3, -1, 1]", 3},
         {"lathe: [[0, 3], [1, 0]], sides: 128", kPi},
         {"ball: 1, sides: 128", 4 * kPi / 3},
         {"lathe: [[1, 0], [0, 3]], sides: 128", kPi},
