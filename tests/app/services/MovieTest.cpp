@@ -12,6 +12,7 @@
 #include "base/text/Strings.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/graphics/image/ImagePNG.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/input/Touches.h"
 #include "engine/scene/ComponentRules.h"
@@ -338,6 +339,17 @@ TEST_F(MovieTest, APhotoFromTheWebShowsWhateverItsNameAndWhatIsBehindItButAFilmG
         ASSERT_TRUE(photo.has_value()) << name << decoder.GetProgress().error;
         EXPECT_THAT(*photo->picture.GetRow(0), IsNearColor(color.r, color.g, color.b)) << name;
     }
+}
+
+TEST_F(MovieTest, APictureStaysSeeThrough) {
+    const ImageBuffer leaf(1, 1, TextureFormat::kRGBA32);
+    *reinterpret_cast<ColorRGBA32*>(leaf.GetData()) = {0, 255, 0, 64};
+    ASSERT_TRUE(SaveImagePNG(leaf, m_Folder / "leaf.png"));
+    MovieDecoder decoder(m_Folder / "leaf.png");
+    ASSERT_TRUE(WaitUntil([&] { return decoder.GetProgress().hasEnded; }));
+    std::optional<MovieFrame> frame = decoder.TakeFrame(1);
+    ASSERT_TRUE(frame.has_value());
+    EXPECT_EQ(*frame->picture.GetRow(0), (ColorRGBA32{0, 255, 0, 64}));
 }
 
 TEST_F(MovieTest, AScratchedMoviePlaysOn) {

@@ -191,7 +191,9 @@ TEST(Picture, ASharpSheetIsDrawnLarger) {
     ASSERT_EQ(std::pair(dot.width, dot.height), std::pair(6, 3));
     EXPECT_EQ(dot.At(2, 0).a, 255);
     EXPECT_EQ(dot.At(3, 0).a, 0);
-    EXPECT_GT(Halve({2, 1, {{255, 255, 255, 255}, {}}}).At(0, 0).r, 250) << "what is clear darkens nothing";
+    const Picture fromAfar = Halve({2, 1, {{255, 255, 255, 255}, {}}});
+    EXPECT_GT(fromAfar.At(0, 0).r, 250) << "what is clear darkens nothing";
+    EXPECT_EQ(fromAfar.At(0, 0).a, 127);
 }
 
 TEST(Picture, InheritsTheColoursOfItsSheet) {
@@ -211,15 +213,17 @@ TEST(Picture, TheEdgesOfAShapeHaveItsColour) {
         RasterizeSvg(folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Hills"
         viewBox="0 0 64 32"><path d="M0 32 V9 Q16 1 31.1 30 Q45 1 64 9 V32z" fill="#40a020"/></symbol></svg>)"),
                      "Hills");
-    for (int y = 1; y < 31; ++y) {
-        for (int x = 1; x < 63; ++x) {
-            int highestAlpha = 0;
-            for (int i = 0; i < 9; ++i)
-                highestAlpha = std::max<int>(highestAlpha, hills.At(x + i % 3 - 1, y + i / 3 - 1).a);
-            if (highestAlpha < 32) continue;
-            const ColorRGBA32 color = hills.At(x, y);
-            EXPECT_NEAR(color.r, 0x40, 20) << x << ", " << y;
-            EXPECT_NEAR(color.g, 0xA0, 20) << x << ", " << y;
+    for (const Picture& picture : {hills, Halve(hills)}) {
+        for (int y = 1; y < picture.height - 1; ++y) {
+            for (int x = 1; x < picture.width - 1; ++x) {
+                int highestAlpha = 0;
+                for (int i = 0; i < 9; ++i)
+                    highestAlpha = std::max<int>(highestAlpha, picture.At(x + i % 3 - 1, y + i / 3 - 1).a);
+                if (highestAlpha < 32) continue;
+                const ColorRGBA32 color = picture.At(x, y);
+                EXPECT_NEAR(color.r, 0x40, 20) << x << ", " << y;
+                EXPECT_NEAR(color.g, 0xA0, 20) << x << ", " << y;
+            }
         }
     }
 }
@@ -272,8 +276,8 @@ FONT Pixels
 SIZE 8 72 72
 FONTBOUNDINGBOX 10 8 0 0
 STARTPROPERTIES 2
-FONT_ASCENT 8
-FONT_DESCENT 0
+FONT_ASCENT 6
+FONT_DESCENT 2
 ENDPROPERTIES
 CHARS 1
 STARTCHAR A
@@ -288,6 +292,7 @@ ENDCHAR
 ENDFONT
 )");
     const BakedFont font = BakeFont(SourceNode::Parse(file, "fonts.yaml"), 8, 1);
+    EXPECT_EQ(std::pair(font.ascent, font.lineHeight), std::pair(6, 8));
     const BakedFont::Glyph& letter = font.glyphs.front();
     std::string rows;
     for (int y = letter.height - 1; y >= 0; --y) {
