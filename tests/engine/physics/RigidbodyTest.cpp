@@ -274,6 +274,16 @@ TEST_F(Bodies, AMoveIsKeptWhenTheBodyThenTurnsKinematic) {
     Step();
     EXPECT_EQ(crate.transform.GetPosition(), (Vector3f{5, 0, 0}));
     EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerEnter Crate"));
+
+    const Thing ball = Add("Ball", {0, 5, 0}, Motion::kDynamic);
+    Step();
+    engine.steps.fixedStep = [&] {
+        ball.body->MovePosition({5, 0, 0});
+        ball.body->SetKinematic(true);
+    };
+    engine.RunFrames(1, 0.02);
+    EXPECT_EQ(ball.transform.GetPosition(), (Vector3f{5, 0, 0}));
+    EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerEnter Ball"));
 }
 
 TEST_F(Bodies, TheLastOfAMoveAndATransformChangeWinsPartByPart) {
