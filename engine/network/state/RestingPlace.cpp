@@ -167,10 +167,13 @@ void RestingPlace::LetGo(Component& observed) {
 
 void RestingPlace::BringBack(Component& observed) {
     if (!m_Told) return;
-    // What has just been thrown would be seen where it was in the hand, but counted from the middle of the level.
-    if (const auto* transform = ObjectCast<Transform>(&observed); transform && m_Carrier != transform->GetParent())
-        return LetGo(observed);
     const double now = GetTimeManager().GetRealtimeSinceStartup();
+    if (const auto* transform = ObjectCast<Transform>(&observed); transform && m_Carrier != transform->GetParent()) {
+        // Of what he has just thrown, its owner soon tells more. If he does not, he has meant this parent before: here,
+        // a script may have put it aboard only after its state had come.
+        m_Carrier = transform->GetParent();
+        m_LastTimeThere = now;
+    }
     const auto [position, rotation, velocity, angularVelocity] = GetGoal(observed);
     Rigidbody* body = FindSimulatedBody(observed);
     if (auto* character = observed.FindComponent<CharacterController>(); character && !body) {

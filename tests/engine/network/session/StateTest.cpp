@@ -1248,6 +1248,25 @@ TEST_F(State, WhatIsThrownFliesOnFromTheHandUntilItsOwnerTellsMore) {
     EXPECT_EQ(GetX(ball), 11);
 }
 
+TEST_F(State, WhoIsPutAboardOnlyAfterHisStateHasComeIsSoonSeenInHisSeat) {
+    Remote& server = JoinServer();
+    GameObject& ship = engine.CreateGameObject("Ship");
+    ship.FindComponent<Transform>()->SetPosition({10, 0, 0});
+    NetworkView& passenger = AddView(kServers, "Passenger");
+    NetworkView& trunk = AddView(kFirstClients, "Trunk");
+    AddComponent<CharacterController>(*passenger.GetGameObject());
+    AddComponent<Rigidbody>(*trunk.GetGameObject())->SetUseGravity(false);
+    server.Send(FullState(kServers, 1));
+    server.Send(FullState(kFirstClients, 5));
+    Run();
+    for (NetworkView* view : {&passenger, &trunk}) {
+        view->FindComponent<Transform>()->SetParent(ship.FindComponent<Transform>());
+    }
+    Run(1500);
+    EXPECT_NEAR(GetX(passenger), 11, 0.01f);
+    EXPECT_NEAR(GetX(trunk), 15, 0.01f);
+}
+
 TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     constexpr float kWay = 2.0f / 15;  // In a round, at 2 m/s.
     Remote& server = JoinServer();
