@@ -157,16 +157,15 @@ void PagePainter::import_css(std::string& text, const std::string& url, std::str
     if (m_ImportedSheets.insert(baseURL).second) text = SimplifyStyles(UnnestRules(m_Resources.GetText(baseURL)));
 }
 
-const Canvas* PagePainter::FindPicture(const std::string& source, Text baseURL) {
-    if (source.empty()) return nullptr;
+std::string PagePainter::FindPicture(const std::string& source, Text baseURL) const {
     const std::string address = source.substr(0, source.find(kTintMark));
-    return m_Resources.GetPicture(address.starts_with(kEmbeddedPicture) ? address : Resolve(address, baseURL));
+    return address.empty() || address.starts_with(kEmbeddedPicture) ? address : Resolve(address, baseURL);
 }
 
 void PagePainter::get_image_size(Text source, Text baseURL, litehtml::size& size) {
-    const Canvas* picture = FindPicture(source, baseURL);
-    size.width = picture ? picture->GetWidth() : 0;
-    size.height = picture ? picture->GetHeight() : 0;
+    const Vector2f found = m_Resources.GetPictureSize(FindPicture(source, baseURL));
+    size.width = RoundToInt(found.x);
+    size.height = RoundToInt(found.y);
 }
 
 void PagePainter::on_anchor_click(Text url, const litehtml::element::ptr&) {
@@ -223,8 +222,9 @@ void PagePainter::draw_background(Handle canvas, const litehtml::background_pain
     const Rectf box =
         background.is_root ? Rectf{0, 0, target.GetSize().x, target.GetSize().y} : ToRect(background.clip_box);
     Fill(target, box, background.color);
-    const Canvas* picture = FindPicture(background.image, background.baseurl.c_str());
-    if (picture && background.image_size.width > 0 && background.image_size.height > 0) {
+    const bool hasSize = background.image_size.width > 0 && background.image_size.height > 0;
+    const std::string address = FindPicture(background.image, background.baseurl.c_str());
+    if (const Canvas* picture = hasSize ? m_Resources.GetPicture(address) : nullptr) {
         DrawTiles(target, *picture, background, Clip(target, box));
         litehtml::web_color color = background.color;
         color.alpha = static_cast<uint8_t>(255 * GetTint(background.image));

@@ -41,7 +41,9 @@ private:
 
     void set_base_url(Text url) override;
     void import_css(std::string& text, const std::string& url, std::string& baseURL) override;
-    void load_image(Text source, Text baseURL, bool) override { FindPicture(source, baseURL); }
+    void load_image(Text source, Text baseURL, bool) override {
+        m_Resources.GetPictureSize(FindPicture(source, baseURL));
+    }
     void get_image_size(Text source, Text baseURL, litehtml::size& size) override;
     void on_anchor_click(Text url, const litehtml::element::ptr&) override;
 
@@ -65,7 +67,8 @@ private:
                                           const litehtml::document::ptr& document) override;
 
     std::string Resolve(const std::string& link, Text baseURL) const;
-    const Canvas* FindPicture(const std::string& source, Text baseURL);
+    /// Its address, or nothing.
+    std::string FindPicture(const std::string& source, Text baseURL) const;
     /// The part of `area` that may be painted.
     Rectf Clip(const Canvas& canvas, Rectf area) const;
     static void DrawTiles(Canvas& canvas, const Canvas& picture, const litehtml::background_paint& background,

@@ -13,6 +13,8 @@ namespace {
 
 constexpr size_t kMostResources = 256;
 constexpr uint32_t kLongestPictureSide = 4096;
+/// Of the shorter side of a photo, which fills any view. Whole ones would take gigabytes on the page of an album.
+constexpr float kPhotoSide = 1080;
 constexpr long kFirstErrorStatus = 400;
 
 std::optional<Canvas> DecodePNG(std::span<const uint8_t> bytes) {
@@ -29,9 +31,21 @@ std::optional<Canvas> DecodePNG(std::span<const uint8_t> bytes) {
     return picture;
 }
 
-std::optional<Canvas> Decode(std::span<const uint8_t> bytes) {
+std::optional<Canvas> Decode(std::span<const uint8_t> bytes, float longestSide = kLongestPictureSide) {
     std::optional<Canvas> picture = DecodePNG(bytes);
-    return picture ? std::move(picture) : DecodePicture(bytes, kLongestPictureSide);
+    return picture ? std::move(picture) : DecodePicture(bytes, longestSide);
+}
+
+/// What the head of a JPEG file says; zero for all others.
+Vector2f ReadPhotoSize(std::span<const uint8_t> file) {
+    const auto read = [&](size_t at) { return file[at] << 8 | file[at + 1]; };
+    if (file.size() < 2 || read(0) != 0xFFD8) return {};
+    for (size_t at = 2; at + 9 <= file.size() && file[at] == 0xFF; at += 2 + read(at + 2)) {
+        const int mark = file[at + 1];
+        const bool isFrame = mark >= 0xC0 && mark <= 0xCF && mark != 0xC4 && mark != 0xC8 && mark != 0xCC;
+        if (isFrame) return {static_cast<float>(read(at + 7)), static_cast<float>(read(at + 5))};
+    }
+    return {};
 }
 
 std::vector<uint8_t> DecodeBase64(std::string_view text) {
@@ -79,8 +93,21 @@ const Canvas* PageResources::GetPicture(const std::string& url) {
     }
     Resource* resource = Request(url);
     if (!resource) return nullptr;
-    if (!std::exchange(resource->isDecoded, true)) resource->picture = Decode(resource->received.data);
+    if (!std::exchange(resource->isDecoded, true)) {
+        const Vector2f size = ReadPhotoSize(resource->received.data);
+        const float reduction = std::max(std::min(size.x, size.y) / kPhotoSide, 1.0f);
+        const float longestSide = reduction > 1 ? std::max(size.x, size.y) / reduction : kLongestPictureSide;
+        resource->picture = Decode(resource->received.data, std::min<float>(longestSide, kLongestPictureSide));
+    }
     return resource->picture ? &*resource->picture : nullptr;
+}
+
+Vector2f PageResources::GetPictureSize(const std::string& url) {
+    const Resource* resource = url.starts_with(kEmbeddedPicture) ? nullptr : Request(url);
+    const Vector2f size = resource ? ReadPhotoSize(resource->received.data) : Vector2f();
+    if (size.x > 0 && size.y > 0) return size;
+    const Canvas* picture = GetPicture(url);
+    return picture ? picture->GetSize() : Vector2f();
 }
 
 size_t PageResources::CountFinished() const {

@@ -16,8 +16,10 @@ namespace vexil {
 class PageResources {
 public:
     std::string GetText(const std::string& url);
-    /// Also one that is in the address itself, after `kEmbeddedPicture`.
+    /// Also one that is in the address itself, after `kEmbeddedPicture`. A large photo is scaled down.
     const Canvas* GetPicture(const std::string& url);
+    /// As the page is to show it, or zero. A photo is not decoded for that, as most of an album are out of sight.
+    Vector2f GetPictureSize(const std::string& url);
 
     /// Starts its download, if that has not been done.
     void Fetch(const std::string& url) { Request(url); }

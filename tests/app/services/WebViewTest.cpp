@@ -491,6 +491,15 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
     for (const auto& [html, other] : different) EXPECT_NE(DrawPage(html), DrawPage(other)) << html;
 }
 
+TEST_F(WebViewTest, PhotosTakeTheirRoomBeforeTheyAreDecoded) {
+    const TestServer server([](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Respond(std::string("\xFF\xD8\xFF\xC0\0\x11\x08\x0B\xB8\x0F\xA0", 11));  // Only the head.
+    });
+    PageResources resources;
+    EXPECT_TRUE(WaitUntil([&] { return resources.GetPictureSize(server.GetURL("/a.jpg")) == Vector2f(4000, 3000); }));
+}
+
 TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     std::atomic<int> requests = 0, rings = 0;
     const TestServer server([&](TestServer::Client& client) {
