@@ -357,10 +357,10 @@ float FindOpacity(const std::string& gradient) {
     return weakest == 0 ? std::min(strongest, kFadeCover) : strongest;
 }
 
-/// Whether nothing of the colour below a background picture is seen, or a picture in it needs its tint.
+/// Whether little of the colour below a background picture is seen, or a picture in it needs its tint.
 bool CoversColor(const std::string& picture) {
     return picture.find("var(") < picture.find("gradient(") || picture.find("url(") != std::string::npos ||
-           FindOpacity(picture) == 1;
+           FindOpacity(picture) > kFadeCover;
 }
 
 /// Gives the size of a picture, as in `url(x) center/cover`, a property of its own, and puts all layers into one.

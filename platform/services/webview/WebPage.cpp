@@ -259,12 +259,14 @@ bool IsWaiting(const litehtml::element& element) {
     if (isZero("opacity") && GetStyle(element, "animation").empty() && GetStyle(element, "animation-name").empty())
         return true;
     if (place != litehtml::element_position_fixed) return false;
-    // Both lengths of a box in the middle are often given, but not one alone.
-    static const std::regex outside(
-        R"re(translate(?:x|y|3d)?\((?:[^()]{0,20}?\b1\d\d%|-?[2-9]\d\dpx\s{0,4}(?:,\s{0,4}0|\))))re",
-        std::regex::icase | std::regex::optimize);
+    static const std::regex outside(R"re(translate(?:x|y|3d)?\([^()]{0,20}?\b1\d\d%)re",
+                                    std::regex::icase | std::regex::optimize);
+    // Both lengths of a box in the middle are often given, but one alone only if its left edge is there.
+    static const std::regex aside(R"re(translate(?:x|y|3d)?\(-?[2-9]\d\dpx\s{0,4}(?:,\s{0,4}0|\)))re",
+                                  std::regex::icase | std::regex::optimize);
     const std::string movement = GetStyle(element, "transform") + " translate(" + GetStyle(element, "translate") + ")";
-    return isZero("width") || isZero("height") || std::regex_search(movement, outside);
+    return isZero("width") || isZero("height") || std::regex_search(movement, outside) ||
+           (GetStyle(element, "left") != "50%" && std::regex_search(movement, aside));
 }
 
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line

@@ -374,6 +374,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<p style='background-image: linear-gradient(#eee, #fff)'>a", "<p style='background: #eee'>a"},
         {"<p style='background-image: linear-gradient(rgba(255, 0, 0, 1), hsl(0 50% 50% / 1))'>a",
          "<p style='background: red'>a"},
+        {"<p style='background-image: linear-gradient(rgba(255, 0, 0, 0.9), rgba(0, 0, 255, 0.8))'>a",
+         "<p style='background: rgba(255, 0, 0, 0.9)'>a"},
         {"<p style='background-color: red; background-image: linear-gradient(#fff3, transparent)'>a",
          "<p style='background: red'>a"},
         {"<p style='background: red url(x) center / 50px auto no-repeat'>a", "<p style='background: red'>a"},
@@ -486,6 +488,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
     const std::pair<std::string, std::string> different[] = {
         {"x<sup>2</sup>", "x<small>2</small>"},
         {"<s>new</s>", "new"},
+        {"<p style='position: fixed; left: 50%; background: red; transform: translateX(-200px)'>a", ""},
         {"<ul><li>a</ul>", "<ul style='list-style: none'><li>a</ul>"},
         {"<table border=1><td>a", "<table border=0><td>a"}};
     for (const auto& [html, other] : different) EXPECT_NE(DrawPage(html), DrawPage(other)) << html;
