@@ -36,8 +36,22 @@ std::optional<Canvas> Decode(std::span<const uint8_t> bytes, float longestSide =
     return picture ? std::move(picture) : DecodePicture(bytes, longestSide);
 }
 
-/// What the head of a JPEG file says; zero for all others.
+Vector2f ReadWebPSize(std::span<const uint8_t> file) {
+    constexpr uint32_t kLongest = 0x3FFF;
+    const auto read = [&](size_t at) { return file[at] | file[at + 1] << 8 | file[at + 2] << 16; };
+    const auto toSize = [](uint32_t x, uint32_t y) { return Vector2f{static_cast<float>(x), static_cast<float>(y)}; };
+    switch (file[15]) {
+        case ' ': return toSize(read(26) & kLongest, read(28) & kLongest);
+        case 'L': return toSize((read(21) & kLongest) + 1, (read(22) >> 6 & kLongest) + 1);
+        case 'X': return toSize(read(24) + 1, read(27) + 1);
+        default: return {};
+    }
+}
+
+/// What the head of a JPEG or WebP file says; zero for all others.
 Vector2f ReadPhotoSize(std::span<const uint8_t> file) {
+    constexpr size_t kWebPHead = 31;
+    if (file.size() >= kWebPHead && file[0] == 'R' && file[8] == 'W') return ReadWebPSize(file);
     const auto read = [&](size_t at) { return file[at] << 8 | file[at + 1]; };
     if (file.size() < 2 || read(0) != 0xFFD8) return {};
     for (size_t at = 2; at + 9 <= file.size() && file[at] == 0xFF; at += 2 + read(at + 2)) {

@@ -496,11 +496,17 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
 
 TEST_F(WebViewTest, PhotosTakeTheirRoomBeforeTheyAreDecoded) {
     const TestServer server([](TestServer::Client& client) {
-        client.ReadRequest();
-        client.Respond(std::string("\xFF\xD8\xFF\xC0\0\x11\x08\x0B\xB8\x0F\xA0", 11));  // Only the head.
+        // Only the heads.
+        const bool isWebP = client.ReadRequest().starts_with("GET /a.webp");
+        client.Respond(isWebP ? std::string("RIFF\0\0\0\0WEBPVP8 \0\0\0\0\0\0\0\x9D\x01\x2A\xA0\x0F\xB8\x0B\0", 31)
+                              : std::string("\xFF\xD8\xFF\xC0\0\x11\x08\x0B\xB8\x0F\xA0", 11));
     });
     PageResources resources;
-    EXPECT_TRUE(WaitUntil([&] { return resources.GetPictureSize(server.GetURL("/a.jpg")) == Vector2f(4000, 3000); }));
+    for (const char* path : {"/a.jpg", "/a.webp"})
+        EXPECT_TRUE(WaitUntil([&] {
+            RunLoopSource::PollAll();
+            return resources.GetPictureSize(server.GetURL(path)) == Vector2f(4000, 3000);
+        }));
 }
 
 TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
