@@ -101,25 +101,13 @@ void RevoluteJoint::stopAtLimits(JointRowDesc& motor) const {
         std::clamp(motor.targetVelocity, std::min(-below * perSecond, 0.0f), std::max(above * perSecond, 0.0f));
 }
 
-/// Whether one of its bodies hangs on further joints, and is not so heavy that it stays where it is.
-bool RevoluteJoint::isOfArm() const {
-    constexpr float kMuchHeavier = 10;
-    const auto inverseMass = [](const Body* body) { return body && !body->isKinematic() ? body->getInverseMass() : 0; };
-    const auto& bodies = getBodies();
-    const float lightest = std::max(inverseMass(bodies[0]), inverseMass(bodies[1]));
-    return std::ranges::any_of(bodies, [&](const Body* body) {
-        return inverseMass(body) * kMuchHeavier > lightest && body->getNbInteractions(InteractionType::kJoint) > 1;
-    });
-}
-
 // A spring that aims past its limit presses against it. So that it does not win either, it aims the closer to the limit
-// the stiffer it is. In an arm, the limits also bear what the other springs press.
+// the stiffer it is.
 void RevoluteJoint::aimNearLimits(JointRowDesc& spring) const {
-    // In relation to what turns the bodies by a radian within a step.
-    const float hardestPress = isOfArm() ? 0.05f : 5;
+    constexpr float kHardestPress = 5;  // In relation to what turns the bodies by a radian within a step.
     const auto [below, above] = getRoom();
     const float perSecond = getScene().getInverseTimestep();
-    const float excess = hardestPress * getInertia() * perSecond * perSecond / spring.spring;
+    const float excess = kHardestPress * getInertia() * perSecond * perSecond / spring.spring;
     spring.error = std::clamp(spring.error, -above - excess, below + excess);
 }
 

@@ -30,7 +30,6 @@ private:
     /// Of both bodies, against each other and about the axis.
     float getInertia() const;
     void stopAtLimits(JointRowDesc& motor) const;
-    bool isOfArm() const;
     void aimNearLimits(JointRowDesc& spring) const;
     void updateMotor();
     void updateSpring();

@@ -186,27 +186,6 @@ TEST_F(HingeTest, ASpringThatAimsPastALimitPressesAgainstItHoweverStiffItIs) {
     }
 }
 
-TEST_F(JointTest, TheSpringsOfAFingerPressItsPartsAgainstTheirLimits) {
-    for (const float stiffness : {300.0f, 1000.0f, 3000.0f}) {
-        PhRevoluteJointDesc desc;
-        desc.limit = {{-0.5f}, {0.5f}};
-        desc.spring = {stiffness, 0.01f * stiffness, 1};
-        desc.flags = {PhRevoluteFlag::kLimit, PhRevoluteFlag::kSpring};
-        std::vector<PhRevoluteJoint*> hinges;
-        for (const float x : {0.0f, 0.3f}) {
-            desc.actor[1] = desc.actor[0];
-            desc.actor[0] = &addBody(kPivot + kAxisX * (x + 0.15f), PhBoxShapeDesc({0.15f, 0.03f, 0.03f}), {.mass = 1});
-            DynJointDescAnchorFromWorld(desc, kPivot + kAxisX * x);
-            DynJointDescAxisFromWorld(desc, kAxisY);
-            hinges.push_back(scene->createJoint(desc)->as<PhRevoluteJoint>());
-        }
-        run(200);
-        for (const PhRevoluteJoint* hinge : hinges) EXPECT_NEAR(std::fabs(hinge->getAngle()), 0.5f, 0.05f) << stiffness;
-        const std::array parts = desc.actor;
-        for (PhActor* part : parts) scene->releaseActor(*part);
-    }
-}
-
 TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
     scene->setGravity({});
     desc.spring = {50, 10, -3};
