@@ -36,6 +36,8 @@ void KeepShadersOffAFullDisk() {
 bool StartVideo() {
     KeepShadersOffAFullDisk();
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    // Else KDE switches off the effects of the whole desktop while the window is open.
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");  // Else SDL insists on GLX, which a remote desktop may lack.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");

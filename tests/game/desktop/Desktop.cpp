@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <memory>
 #include <span>
@@ -136,6 +137,13 @@ void Desktop::SendMessage(const char* type, unsigned long content) {
     message.xclient.data.l[0] = static_cast<long>(content);
     XSendEvent(m_Display, m_Window, False, NoEventMask, &message);
     XFlush(m_Display);
+}
+
+bool Desktop::SwitchesOffEffects() {
+    int count = 0;
+    const std::unique_ptr<Atom, decltype(&XFree)> properties(XListProperties(m_Display, m_Window, &count), XFree);
+    const Atom bypass = XInternAtom(m_Display, "_NET_WM_BYPASS_COMPOSITOR", False);
+    return std::ranges::count(std::span(properties.get(), count), bypass) > 0;
 }
 
 ColorRGBA32 Desktop::GetPixel(int x, int y) {

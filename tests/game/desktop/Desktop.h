@@ -46,6 +46,8 @@ public:
     /// Takes all keys away from the window, as a program that locks the screen does, or gives them back.
     void SetKeyboardTaken(bool taken);
 
+    /// Some desktops show no effects of their own while such a window is open.
+    bool SwitchesOffEffects();
     ColorRGBA32 GetPixel(int x, int y);
     /// Changes whenever the window shows something else.
     size_t HashPicture();

@@ -140,8 +140,9 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     EXPECT_LE(Stored<int>(second, "SavedItemBCount"), Stored<int>(first, "SavedItemBCount"));
 }
 
-TEST_F(DesktopGame, RestsWhileTheScreenIsLockedButNotForAKeyOfTheDesktop) {
+TEST_F(DesktopGame, LeavesTheDesktopItsEffectsAndKeysAndRestsWhileTheScreenIsLocked) {
     OpenPlayPage();
+    EXPECT_FALSE(desktop->SwitchesOffEffects());
     const auto isAtRest = [this] { return GetLog().find("applicationDidResignActive") != std::string::npos; };
     desktop->SetKeyboardTaken(true);
     desktop->SetKeyboardTaken(false);
