@@ -229,7 +229,10 @@ TEST_F(ChangeTest, OfAnEffectThatHasYetToAnswer) {
     tolerance = 1.7f;
     start(kModeSample);
     group->addDSP(*echo);
+    mix(500);
     echo->setParameter(EchoDSP::kDry, 0);
+    mix(kFadeFrames);
+    EXPECT_EQ(GetPeak(mix(500)), 0);
     expectSmooth("before the first echo", [&] { echo.reset(); });
 }
 

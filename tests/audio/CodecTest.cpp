@@ -174,6 +174,11 @@ TEST_F(CodecTest, WavLoopsAndLabelledCuesAreRead) {
     EXPECT_EQ(std::pair(sound->getLoopStart(), sound->getLoopEnd()), std::pair(2u, 4u));
     play();
     EXPECT_EQ(toFrameNumbers(mix(10)), (Signal{1, 2, 3, 4, 5, 3, 4, 5, 3, 4}));
+
+    // Somebody has cut off what was marked.
+    ASSERT_EQ(open(MakeWav(vexil::MakeRamp(2), MakeRiffChunk("smpl", BytesOf(sampler)))), kOk);
+    play();
+    EXPECT_EQ(toFrameNumbers(mix(5)), (Signal{1, 2, 1, 2, 1}));
 }
 
 TEST_F(CodecTest, FilesThatNoCodecCanReadAreRefused) {

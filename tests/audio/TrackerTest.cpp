@@ -150,6 +150,7 @@ TEST_F(TrackerTest, PitchCommandsTickByTick) {
     }
 
     EXPECT_NEAR(hearRates({.patterns = {{"C-4 01"}}}, 1)[0], 8363, 0.3f);
+    EXPECT_NEAR(hearRates({.patterns = {{"C-4 01"}}, .relativeNote = -12}, 1)[0], 8363 / 2, 0.6f);
     EXPECT_THAT(hearRates({.patterns = {{"C-4 01 .. 0C0"}}, .hasLinearPeriods = false}, 2),
                 Pointwise(FloatNear(0.3f), Signal{8362, 16725}));
     EXPECT_NEAR(hearRates({.patterns = {{"C-4 01"}}, .hasLinearPeriods = false, .finetune = -64}, 1)[0],
@@ -181,7 +182,8 @@ TEST_F(TrackerTest, PanCommandsFadeTheFarSide) {
 TEST_F(TrackerTest, EnvelopesSustainLoopAndFade) {
     const std::vector<uint16_t> points = {0, 0, 2, 64, 4, 32, 6, 0};
     const std::pair<TestModule, Signal> cases[] = {
-        {{.patterns = {{"C-4 01", ""}}, .volumeEnvelope = {1, points}}, {0, 32, 64, 48, 32, 16, 0, 0}},
+        {{.patterns = {{"C-4 01 .. F04", "", "C-4 01"}}, .volumeEnvelope = {1, points}},
+         {0, 32, 64, 48, 32, 16, 0, 0, 0, 32, 64}},
         {{.patterns = {{"C-4 01", "==="}}, .volumeEnvelope = {3, points, 1}}, {0, 32, 64, 64, 64, 64, 64, 48, 32}},
         {{.patterns = {{"C-4 01", ""}}, .volumeEnvelope = {5, points, 0, 1, 2}}, {0, 32, 64, 48, 64, 48, 64}},
         {{.patterns = {{"C-4 01 .. L03"}}, .volumeEnvelope = {1, points}}, {48, 32}},
@@ -250,8 +252,10 @@ TEST_F(TrackerTest, TheLengthFollowsJumpsBreaksLoopsAndTempo) {
         {{.patterns = {{"", "... .. .. E60", "... .. .. E62", ""}}}, 8 * kRow},
         {{.patterns = {{"... .. .. D02", ""}, Rows(4)}, .orders = {0, 1}}, 3 * kRow},
         {{.patterns = {{"... .. .. D09", ""}, Rows(4)}, .orders = {0, 1}}, 5 * kRow},
-        {{.patterns = {{"... .. .. B02|... .. .. D01", ""}, Rows(4)}, .orders = {0, 0, 1}, .channelCount = 2},
-         4 * kRow},
+        {{.patterns = {{"... .. .. B02|... .. .. D01", ""}, {"", "", "", "... .. .. D00"}},
+          .orders = {0, 0, 1, 1},
+          .channelCount = 2},
+         8 * kRow},
         {{.patterns = {{"", "... .. .. B09", ""}}}, 2 * kRow},
         {{.patterns = {{"... .. .. FFA", "... .. .. F03"}}}, 9 * 441},
         {{.patterns = {{"... .. .. E61", "... .. .. E61"}}, .bpm = 65535}, UINT32_MAX},

@@ -39,6 +39,7 @@ struct TestModule {
     std::vector<std::vector<int16_t>> moreSamples;
     std::array<uint8_t, 96> sampleOfNote{};
     int8_t finetune = 0;
+    int8_t relativeNote = 0;
     Envelope volumeEnvelope;
     Envelope panEnvelope;
     uint8_t vibrato[4] = {};  ///< Type, sweep, depth and rate.

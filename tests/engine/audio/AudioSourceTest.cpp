@@ -472,6 +472,8 @@ TEST_F(AudioSourceTest, InSlowMotionSpeedsCountAsTheyAreSeen) {
             EXPECT_NEAR(GetFrequency(Listen()), usual, 20) << "when a hit stops time for a moment, " << frame;
         }
         EXPECT_NEAR(GetFrequency(Listen(5)), usual, 1);
+        GetTimeManager().SetTimeScale(3);
+        EXPECT_NEAR(GetFrequency(Listen(5)), usual, 1) << "at a fast pace";
         GetTimeManager().SetTimeScale(0);
         Listen(100);
         EXPECT_NEAR(GetFrequency(Listen(5)), 1000, 1) << "what stands still for longer";

@@ -312,6 +312,7 @@ TEST(Sound, NotesHaveTheirPitch) {
         int cycles = 0;
         for (size_t i = 1; i < samples.size(); ++i) cycles += samples[i - 1] <= 0 && samples[i] > 0;
         EXPECT_NEAR(cycles, hertz, 1) << note;
+        EXPECT_EQ(samples.back(), 0) << note << " ends with a click";
     }
 }
 
