@@ -37,6 +37,8 @@ public class ApplicationTests : ScriptTest
         Check.Equal(5.5f, PlayerPrefs.GetInt("missing", 5) + PlayerPrefs.GetFloat("missing", 0.5f));
         PlayerPrefs.SetInt("stored", 7);
         Check.Equal("7", PlayerPrefs.GetString("stored", null));
+        PlayerPrefs.SetString("stored", "");
+        Check.Equal("", PlayerPrefs.GetString("stored", "Bob"));
         PlayerPrefs.DeleteKey("stored");
         Check.False(PlayerPrefs.HasKey("stored"));
     }

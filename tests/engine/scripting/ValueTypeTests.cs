@@ -83,6 +83,13 @@ public class ValueTypeTests : ScriptTest
             Check.Near(0, Vector3.Angle(way, way * 3), 0.1f);
     }
 
+    public void VectorsKeepTheRulesOfGeometry()
+    {
+        Check.Equal(new Vector3(-3, 6, -3), Vector3.Cross(new Vector3(1, 2, 3), new Vector3(4, 5, 6)));
+        Check.Equal(new Vector2(-3, 4), -new Vector2(3, -4));
+        Check.Equal(5f, new Vector2(3, -4).magnitude);
+    }
+
     public void TextsIgnoreTheCulture() => InCulture("de-DE", () =>
     {
         Check.Equal("(1.5, 0.0, -2.0)", new Vector3(1.5f, 0, -2).ToString());

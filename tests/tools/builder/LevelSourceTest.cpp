@@ -30,7 +30,7 @@ Walker:
   at: [0, $height, 0]
   children: {$limb: {at: [0, $ground, 0], children: {Foot: }}}
 Mite: {from: Walker, with: {height: 2}, tag: Mite, layer: Charging}
-Low: {at: [0, 1, 0]}
+Low: {active: false, at: [0, 1, 0]}
 )");
     content.Write(
         "levels/Arena.yaml",
@@ -45,8 +45,8 @@ objects:
     repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
     at: $place
   Price$(x * 100)-$(floor(x * 100))-$(x * 40 % x): {repeat: [{x: 1024.11}]}
-  Plain: {from: [Mite, Low]}
-  Nest: {children: {Nest: }, edit: {Nest: {at: [0, 1, 0]}}}
+  Plain: {from: [Mite, Low], active: true}
+  Nest: {children: {Nest: , Egg$i: {repeat: 2}}, edit: {Nest: {at: [0, 1, 0]}, Egg*: {at: [0, 2, 0]}}}
   Hidden: {active: false, children: {Inside: , Shown: {active: true}}}
 include: levels/Arena.yaml
 )");
@@ -58,6 +58,7 @@ include: levels/Arena.yaml
         {"Right", {5, 0, 0}},
         {"Plain", {0, 1, 0}},
         {"Nest/Nest", {0, 1, 0}},
+        {"Nest/Egg1", {0, 2, 0}},
         {"Shown", {0, 0, 0}},
     };
     for (const auto& [path, position] : places) {
