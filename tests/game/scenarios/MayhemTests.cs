@@ -1,13 +1,20 @@
 using System.Collections;
 using System.Collections.Generic;
+using System.Reflection;
 using VexilEngine;
 using static TPStageDirector;
 
 /// Plays with everything at once, in a random order, and watches for states that should have ended by themselves.
-public class MayhemTests : StageTest
+public class MayhemTests : MenuTest
 {
     const int FramesPerGame = 1500;
     const int FramesBetweenSurprises = 20;
+
+    /// Static values that last from game to game, and such as every game sets before it reads them.
+    static readonly string[] lastingValues =
+    {
+        "frameNumber", "defeatTotals", "noticeKind", "ammo", "shelterCentre", "shockwaveDirection",
+    };
 
     /// For each passing state, the seconds of play for which it has lasted.
     readonly Dictionary<string, float> lasted = new Dictionary<string, float>();
@@ -15,9 +22,10 @@ public class MayhemTests : StageTest
 
     static bool IsOnFoot => TPGameState.counterMode == TPCounterMode.OnFoot;
 
-    public IEnumerator NothingGetsStuck()
+    public IEnumerator NothingGetsStuckOrIsLeftToTheNextGame()
     {
         yield return FullGame(TPGameMode.Hard);
+        string[] fresh = StaticValues();
         var bot = new Bot(moveThumb, fireThumb, Bot.Skill.Newcomer);
         for (int frame = 1; frame <= FramesPerGame; frame++)
         {
@@ -32,8 +40,34 @@ public class MayhemTests : StageTest
 
         TPPlayer.instance.EndGameByGauge();
         yield return Seconds(5);
+        yield return OpenTutorial();
+        yield return Frames(15);
+        yield return Tap(Find<TPInGameMenu>().goButton.picture);
+        yield return Seconds(1);
         yield return FullGame(TPGameMode.Hard);
         Watch();
+        Check.Equal(fresh, StaticValues(), "what a new game starts with");
+    }
+
+    static string[] StaticValues()
+    {
+        const BindingFlags AllStatic = BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic;
+        var values = new List<string>();
+        foreach (System.Type type in typeof(TPGameState).Assembly.GetTypes())
+        {
+            foreach (FieldInfo field in type.GetFields(AllStatic))
+            {
+                if (type.ContainsGenericParameters || System.Array.IndexOf(lastingValues, field.Name) >= 0)
+                    continue;
+                object value = field.GetValue(null);
+                foreach (object part in value as System.Array ?? new[] { value })
+                {
+                    if (part is System.ValueType)
+                        values.Add($"{type.Name}.{field.Name}: {part}");
+                }
+            }
+        }
+        return values.ToArray();
     }
 
     /// Yield the result to let the surprise take effect.
