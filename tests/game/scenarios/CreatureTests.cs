@@ -37,6 +37,8 @@ public class CreatureTests : StageTest
         Check.Near(0.4f + distance / 200, waited, 3 * FrameTime, "time in the air");
         Check.Near(0.75f * (30 + distance / 5), peak, 1, "peak");
         Check.Near(Ahead(-30), hopper.position, 3, "landing place");
+        yield return Seconds(0.5f);
+        Check.False(hopper.GetComponent<TPEnemy4>().landEmitter.emit, "it goes on raising dust");
     }
 
     public IEnumerator AHopperThatTheDomeTakesOutOfTheAirComesDownEvenIfItIsThrownAside()
@@ -439,6 +441,7 @@ public class CreatureTests : StageTest
     {
         int score = TPGameState.score;
         int parts = enemy.transform.childCount;
+        float shadowLength = enemy.shadow.localScale.z;
         for (int left = hitPoints; left > 0; left--)
         {
             yield return Until(() => !IsCharging(enemy) && enemy.transform.position.y == 0, 3, "it can be hurt");
@@ -455,6 +458,9 @@ public class CreatureTests : StageTest
         yield return null;
         Check.Equal(hitPoints, enemy.HitPoints, enemy.name + " in its next life");
         Check.Equal(parts, enemy.transform.childCount, enemy.name + ": parts");
+        // A hopper's grows with its height.
+        if (!(enemy is TPEnemy4))
+            Check.Equal(shadowLength, enemy.shadow.localScale.z, enemy.name + ": the length of its shadow");
         enemy.enabled = false;
     }
 }

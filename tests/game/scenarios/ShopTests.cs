@@ -317,10 +317,14 @@ public class ShopTests : StageTest
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is that of a hero on foot");
         TPCounterItem wreck = offer == TPOffer.Walker ? (TPCounterItem)TPGameState.counterItemB : TPGameState.counterItemA;
         Check.False(Array.Exists(wreck.burstEmitters, fire => fire.emit), "a fire burns on");
+        Check.Equal(0f, Hud.panelMain.position.x, "where the hearts are on the screen");
 
         Hero.position = new Vector3(570, 0, 570);
         yield return Board(offer);
         Check.Equal(108, hull());
+        TPGameState.lives = 2;
+        TPItemDrops.hearts.Drop(target.position.OnGround());
+        yield return Until(() => TPGameState.lives == 3, 2, "it gathers a heart");
         Vector3 start = target.position;
         moveThumb.Push(Vector3.left);
         yield return Seconds(2);
