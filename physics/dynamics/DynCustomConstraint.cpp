@@ -19,6 +19,7 @@ float* storedFloat(DynCustomConstraintDesc& properties, DynCustomFloat property)
         case DynCustomFloat::kMaxImpulse: return &properties.maxImpulse;
         case DynCustomFloat::kSpring: return &properties.spring;
         case DynCustomFloat::kDamping: return &properties.damping;
+        case DynCustomFloat::kSpringStart: return &properties.springStart;
         case DynCustomFloat::kDominance0: return &properties.dominance0;
         case DynCustomFloat::kDominance1: return &properties.dominance1;
         default: return nullptr;

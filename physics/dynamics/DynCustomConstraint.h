@@ -17,6 +17,9 @@ enum class DynCustomKind : uint32_t {
     kHinge = 3,    ///< The same, for atoms that are held together at their anchors.
 };
 
+/// Of its last push, a spring starts from this share, unless its owner wants another.
+inline constexpr float kDynSpringStart = 0.5f;
+
 /// Which of a row's two sums is read back.
 enum class DynImpulseSelect : uint32_t {
     kVelocityOnly = 0,  ///< What the row would have applied without its position error and its limits.
@@ -39,6 +42,7 @@ struct DynCustomConstraintDesc {
     float maxImpulse = 0;
     float spring = FLT_MAX;  ///< Stiffness; `FLT_MAX` without damping makes the row rigid.
     float damping = 0;
+    float springStart = kDynSpringStart;
     bool carriesLoad = false;        ///< It then starts each solve from what it applied in the last one.
     bool accumulateImpulse = false;  ///< Keep the impulse for `DynCustomFloat::kImpulse`.
     DynImpulseSelect impulseSelect = DynImpulseSelect::kVelocityOnly;
@@ -61,6 +65,7 @@ enum class DynCustomFloat : uint32_t {
     kDamping = 10,
     kDominance0 = 12,
     kDominance1 = 13,
+    kSpringStart = 14,
 };
 
 DynCustomKind DynCustomConstraintGetKind(DynHandle constraint);

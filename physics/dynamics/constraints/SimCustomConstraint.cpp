@@ -42,6 +42,7 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     row.minImpulse = properties.minImpulse;
     row.maxImpulse = properties.maxImpulse;
     row.result = properties.accumulateImpulse || properties.carriesLoad ? &accumulator : nullptr;
+    row.springStart = properties.springStart;
     if (!isRigid) row.soften(properties.spring, properties.damping, context.step);
 }
 

@@ -7,8 +7,6 @@ namespace ph {
 void JointRow::set(Scene& scene, const BodyPair& bodies, const JointRowDesc& desc) {
     if (!exists()) {
         DynCustomConstraintDesc created{.kind = desc.kind,
-                                        .spring = desc.spring,
-                                        .damping = desc.damping,
                                         .carriesLoad = desc.carriesLoad,
                                         .accumulateImpulse = desc.canBreak,
                                         .impulseSelect = DynImpulseSelect::kApplied};
@@ -30,10 +28,9 @@ void JointRow::set(Scene& scene, const BodyPair& bodies, const JointRowDesc& des
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kTargetVelocity, desc.targetVelocity);
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kMinImpulse, desc.minImpulse);
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kMaxImpulse, desc.maxImpulse);
-}
-
-void JointRow::setStiffness(float spring) {
-    if (exists()) DynCustomConstraintSetFloat(handle, DynCustomFloat::kSpring, spring);
+    DynCustomConstraintSetFloat(handle, DynCustomFloat::kSpring, desc.spring);
+    DynCustomConstraintSetFloat(handle, DynCustomFloat::kDamping, desc.damping);
+    DynCustomConstraintSetFloat(handle, DynCustomFloat::kSpringStart, desc.springStart);
 }
 
 void JointRow::release() {

@@ -25,6 +25,7 @@ struct JointRowDesc {
     float maxImpulse = 0;
     float spring = kMaxFloat;
     float damping = 0;
+    float springStart = kDynSpringStart;
     bool canBreak = true;
     bool carriesLoad = true;  ///< Whether it may count on last step's load.
 };
@@ -37,10 +38,8 @@ public:
         : handle(std::exchange(other.handle, kDynNoHandle)), direction(other.direction) {}
     ~JointRow() { release(); }
 
-    /// Creates the constraint or brings it up to date. The bodies, the kind and the spring stay as they were created.
+    /// Creates the constraint or brings it up to date. The bodies and the kind stay as they were created.
     void set(Scene& scene, const BodyPair& bodies, const JointRowDesc& desc);
-    /// For a spring that changes from one substep to the next.
-    void setStiffness(float spring);
     void release();
 
     bool exists() const { return handle != kDynNoHandle; }

@@ -225,7 +225,6 @@ void WheelShape::setTireRow(JointRow& row, const PhTireFunctionDesc& tire, const
         desc.spring = tire.stiffnessFactor * impulse / square(square(dt / kNominalDt));
     }
     setRow(row, grip.direction, desc);
-    row.setStiffness(desc.spring);
 }
 
 void WheelShape::updateMaterialFriction(float dt) {
@@ -238,7 +237,6 @@ void WheelShape::updateMaterialFriction(float dt) {
     const auto setSkidRow = [&](JointRow& row, const PhVec3& direction, float& bound, float sticking, float sliding) {
         bound = (bound >= 0 ? sticking : -sticking * sliding) * dt * contact.contactForce;
         setRow(row, direction, boundedBy(bound));
-        row.setStiffness(kMaxFloat);
     };
     setSkidRow(lateralFriction, contact.lateralDirection, contact.lateralImpulse, friction.staticFrictionV,
                friction.dynamicFrictionV);

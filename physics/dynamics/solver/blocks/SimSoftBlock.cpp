@@ -3,12 +3,6 @@
 #include "physics/foundation/VectorCode.h"
 
 namespace ph {
-namespace {
-
-/// Of its last push, a spring starts from this much.
-constexpr float kCarriedShare = 0.5f;
-
-}  // namespace
 
 PH_VECTOR_CODE void SimSoftBlock::build(const SimBlockContext& context) {
     const auto& [bodies0, bodies1, step] = context;
@@ -39,8 +33,8 @@ PH_VECTOR_CODE void SimSoftBlock::build(const SimBlockContext& context) {
     // The room that is left must not slow a bounce down.
     biasImpulse = bounce.happens ? Float4{} : isRigid ? room : bias;
     goal = isRigid & ~bounce.happens ? room - bias : Float4{};
-    const Float4 startImpulse =
-        rows.gather(&SimSoftRow::startImpulse) * (isRigid ? splat(1) : splat(kCarriedShare)) * step.forceScale;
+    const Float4 startImpulse = rows.gather(&SimSoftRow::startImpulse) *
+                                (isRigid ? splat(1) : rows.gather(&SimSoftRow::springStart)) * step.forceScale;
     applied = carriesLoad ? SimLimitImpulse(startImpulse, minImpulse, maxImpulse) : Float4{};
     velocityOnly = applied;
     correction = Float4{};

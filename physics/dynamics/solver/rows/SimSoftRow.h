@@ -1,5 +1,6 @@
 #pragma once
 
+#include "physics/dynamics/DynCustomConstraint.h"
 #include "physics/dynamics/solver/rows/SimJointLoad.h"
 #include "physics/dynamics/solver/rows/SimRowContext.h"
 
@@ -24,9 +25,10 @@ struct SimSoftRow : SimRun {
     float maxImpulse = 0;
     bool carriesLoad = false;  ///< Starts from what it applied in the last step.
     float startImpulse = 0;
-    float restitution = 0;  ///< A bounce takes the place of `targetVelocity`.
-    float relaxation = 1;   ///< Scales every correction but the last.
-    float springShare = 1;  ///< These three are set by `soften`.
+    float springStart = kDynSpringStart;  ///< A spring takes over only this share of it.
+    float restitution = 0;                ///< A bounce takes the place of `targetVelocity`.
+    float relaxation = 1;                 ///< Scales every correction but the last.
+    float springShare = 1;                ///< These three are set by `soften`.
     float softness = 0;
     bool isPerUnitMass = false;
     bool isOneSided = false;  ///< A limit, whose positive error is room that the bodies may use up.

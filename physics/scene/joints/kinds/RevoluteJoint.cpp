@@ -13,6 +13,11 @@ bool hasMotor(const RevoluteSettings& settings) {
     return settings.flags.has(PhRevoluteFlag::kMotor) && settings.motor.maxForce != 0;
 }
 
+bool hasSpring(const RevoluteSettings& settings) {
+    return !hasMotor(settings) && settings.flags.has(PhRevoluteFlag::kSpring) &&
+           (settings.spring.spring != 0 || settings.spring.damper != 0);
+}
+
 PhJointLimitPairDesc limitOf(const RevoluteSettings& settings) {
     return settings.flags.has(PhRevoluteFlag::kLimit) ? settings.limit
                                                       : PhJointLimitPairDesc{{-kMaxFloat}, {kMaxFloat}};
@@ -26,20 +31,17 @@ float RevoluteJoint::getAngle(PoseView view) const {
     return std::atan2(dot(normal1, frame0.binormal), dot(normal1, frame0.normal));
 }
 
-// A motor may be steered at every step. If that made the hinge anew, it would each time forget what it bears.
+// A motor or a spring may be steered at every step. If that made the hinge anew, it would each time forget what it
+// bears.
 void RevoluteJoint::releaseChanged(const RevoluteSettings& former) {
     if (limitOf(former) != limitOf(settings)) return releaseLowLevel();
-    if (!hasMotor(former) || !hasMotor(settings)) releaseRow(kDriveRow);
+    if (hasMotor(former) != hasMotor(settings) || hasSpring(former) != hasSpring(settings)) releaseRow(kDriveRow);
 }
 
 void RevoluteJoint::createLowLevel() {
     if (!getD6()) createHinge();
-    if (hasMotor(settings)) {
-        updateMotor();
-    } else if (settings.flags.has(PhRevoluteFlag::kSpring) &&
-               (settings.spring.spring != 0 || settings.spring.damper != 0)) {
-        updateSpring();
-    }
+    if (hasMotor(settings)) updateMotor();
+    if (hasSpring(settings)) updateSpring();
 }
 
 void RevoluteJoint::createHinge() {
@@ -101,14 +103,21 @@ void RevoluteJoint::stopAtLimits(JointRowDesc& motor) const {
         std::clamp(motor.targetVelocity, std::min(-below * perSecond, 0.0f), std::max(above * perSecond, 0.0f));
 }
 
-// A spring that aims past its limit presses against it. So that it does not win either, it aims the closer to the limit
-// the stiffer it is.
-void RevoluteJoint::aimNearLimits(JointRowDesc& spring) const {
+// A spring that aims past its limit presses against it. So that it does not win either, it is the softer the farther it
+// aims. The limit starts each step with all that it bore, and so does the spring. Else every step would begin with a
+// blow, and an arm of several parts would shake itself past its limits.
+void RevoluteJoint::pressAgainstLimits(JointRowDesc& spring) const {
     constexpr float kHardestPress = 5;  // In relation to what turns the bodies by a radian within a step.
+    constexpr float kLeastExcess = 0.25f;
     const auto [below, above] = getRoom();
+    const float excess = std::max(-above - spring.error, spring.error - below);
+    if (excess <= 0) return;
     const float perSecond = getScene().getInverseTimestep();
-    const float excess = kHardestPress * getInertia() * perSecond * perSecond / spring.spring;
-    spring.error = std::clamp(spring.error, -above - excess, below + excess);
+    const float hardest = kHardestPress * getInertia() * perSecond * perSecond / std::max(excess, kLeastExcess);
+    const float share = std::min(hardest / spring.spring, 1.0f);
+    spring.spring *= share;
+    spring.damping *= share;
+    spring.springStart = 1;
 }
 
 void RevoluteJoint::updateMotor() {
@@ -129,7 +138,7 @@ void RevoluteJoint::updateSpring() {
     row.maxImpulse = kMaxFloat;
     row.spring = settings.spring.spring;
     row.damping = settings.spring.damper;
-    if (row.spring > 0) aimNearLimits(row);
+    if (row.spring > 0) pressAgainstLimits(row);
     setRow(kDriveRow, row);
 }
 

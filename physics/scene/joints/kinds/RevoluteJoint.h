@@ -30,7 +30,7 @@ private:
     /// Of both bodies, against each other and about the axis.
     float getInertia() const;
     void stopAtLimits(JointRowDesc& motor) const;
-    void aimNearLimits(JointRowDesc& spring) const;
+    void pressAgainstLimits(JointRowDesc& spring) const;
     void updateMotor();
     void updateSpring();
 };

@@ -186,6 +186,36 @@ TEST_F(HingeTest, ASpringThatAimsPastALimitPressesAgainstItHoweverStiffItIs) {
     }
 }
 
+TEST_F(JointTest, TheSpringsOfAnArmPressItsPartsAgainstTheirLimits) {
+    constexpr float kLimit = 0.5f;
+    constexpr float kLength = 0.3f;
+    for (const auto& [partCount, load, stiffness, dt] : {std::tuple{3, 1.0f, 300.0f, 0.02f},
+                                                         {3, 1.0f, 1e4f, 0.02f},
+                                                         {3, 1.0f, 1e4f, 0.05f},
+                                                         {2, 10.0f, 300.0f, 0.02f}}) {
+        std::vector<PhActor*> parts{nullptr};
+        std::vector<PhRevoluteJoint*> hinges;
+        for (int i = 0; i < partCount; ++i) {
+            const PhVec3 start = kAxisX * (kLength * static_cast<float>(i));
+            PhActor& part = addBody(kPivot + start + kAxisX * (kLength / 2), PhBoxShapeDesc({0.13f, 0.03f, 0.03f}),
+                                    {.mass = i + 1 < partCount ? 1 : load});
+            auto desc = describe<PhRevoluteJointDesc>(&part, parts.back(), start);
+            desc.limit = {{-kLimit}, {kLimit}};
+            desc.flags = {PhRevoluteFlag::kLimit, PhRevoluteFlag::kSpring};
+            hinges.push_back(&create<PhRevoluteJoint>(desc));
+            parts.push_back(&part);
+        }
+        for (int step = 0; step < 200; ++step) {
+            // A script may steer them in every step.
+            const float target = 2 * kLimit + 0.01f * static_cast<float>(step % 2);
+            for (PhRevoluteJoint* hinge : hinges) hinge->setSpring({stiffness, 0.01f * stiffness, target});
+            run(1, dt);
+        }
+        for (const PhRevoluteJoint* hinge : hinges) EXPECT_NEAR(hinge->getAngle(), kLimit, 0.05f) << stiffness;
+        for (PhActor* part : std::span(parts).subspan(1)) scene->releaseActor(*part);
+    }
+}
+
 TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
     scene->setGravity({});
     desc.spring = {50, 10, -3};
