@@ -495,18 +495,25 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
 }
 
 TEST_F(WebViewTest, PhotosTakeTheirRoomBeforeTheyAreDecoded) {
-    const TestServer server([](TestServer::Client& client) {
-        // Only the heads.
-        const bool isWebP = client.ReadRequest().starts_with("GET /a.webp");
-        client.Respond(isWebP ? std::string("RIFF\0\0\0\0WEBPVP8 \0\0\0\0\0\0\0\x9D\x01\x2A\xA0\x0F\xB8\x0B\0", 31)
-                              : std::string("\xFF\xD8\xFF\xC0\0\x11\x08\x0B\xB8\x0F\xA0", 11));
+    using namespace std::string_literals;
+    // Only the heads.
+    const std::map<std::string, std::string> files = {
+        {"/a.jpg", "\xFF\xD8\xFF\xC0\0\x11\x08\x0B\xB8\x0F\xA0"s},
+        {"/plain.webp", "RIFF\0\0\0\0WEBPVP8 \0\0\0\0\0\0\0\x9D\x01\x2A\xA0\x0F\xB8\x0B\0"s},
+        {"/lossless.webp", "RIFF\0\0\0\0WEBPVP8L\0\0\0\0\x2F\x9F\xCF\xED\x02\0\0\0\0\0\0"s},
+        {"/extended.webp", "RIFF\0\0\0\0WEBPVP8X\0\0\0\0\0\0\0\0\x9F\x0F\0\xB7\x0B\0\0"s},
+    };
+    const TestServer server([&](TestServer::Client& client) {
+        const std::string request = client.ReadRequest();
+        const size_t start = request.find('/');
+        client.Respond(files.at(request.substr(start, request.find(' ', start) - start)));
     });
     PageResources resources;
-    for (const char* path : {"/a.jpg", "/a.webp"})
+    for (const auto& [path, head] : files)
         EXPECT_TRUE(WaitUntil([&] {
             RunLoopSource::PollAll();
             return resources.GetPictureSize(server.GetURL(path)) == Vector2f(4000, 3000);
-        }));
+        })) << path;
 }
 
 TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
