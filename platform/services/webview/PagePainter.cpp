@@ -1,5 +1,6 @@
 #include "platform/services/webview/PagePainter.h"
 
+#include <litehtml/el_image.h>
 #include <litehtml/el_table.h>
 #include <litehtml/el_tr.h>
 
@@ -92,11 +93,37 @@ public:
     }
 };
 
+/// One that may keep its shape in its place, for which litehtml knows no `object-fit`.
+class Photo final : public litehtml::el_image {
+public:
+    using el_image::el_image;
+
+    void draw(litehtml::uint_ptr canvas, int x, int y, const litehtml::position* clip) override {
+        auto& painter = static_cast<PagePainter&>(*get_document()->container());
+        painter.pictureFit = get_style_property("object-fit", false, "");
+        el_image::draw(canvas, x, y, clip);
+        painter.pictureFit.clear();
+    }
+};
+
+/// Lets the picture cover its whole place, or keep within it.
+void FitPicture(litehtml::background_paint& place, Vector2f picture, const std::string& fit) {
+    if (fit != "cover" && fit != "contain" && fit != "scale-down") return;
+    const float across = place.image_size.width / picture.x, down = place.image_size.height / picture.y;
+    const float scale = fit == "cover" ? std::max(across, down) : std::min(across, down);
+    const int width = RoundToInt(picture.x * scale), height = RoundToInt(picture.y * scale);
+    place.position_x += (place.image_size.width - width) / 2;
+    place.position_y += (place.image_size.height - height) / 2;
+    place.image_size.width = width;
+    place.image_size.height = height;
+}
+
 }  // namespace
 
 litehtml::element::ptr PagePainter::create_element(Text tag, const litehtml::string_map&,
                                                    const litehtml::document::ptr& document) {
     if (std::string_view(tag) == "html") return std::make_shared<PageRoot>(document);
+    if (std::string_view(tag) == "img") return std::make_shared<Photo>(document);
     if (std::string_view(tag) == "tr") return std::make_shared<Row>(document);
     return std::string_view(tag) == "table" ? std::make_shared<Table>(document) : nullptr;
 }
@@ -225,7 +252,9 @@ void PagePainter::draw_background(Handle canvas, const litehtml::background_pain
     const bool hasSize = background.image_size.width > 0 && background.image_size.height > 0;
     const std::string address = FindPicture(background.image, background.baseurl.c_str());
     if (const Canvas* picture = hasSize ? m_Resources.GetPicture(address) : nullptr) {
-        DrawTiles(target, *picture, background, Clip(target, box));
+        litehtml::background_paint place = background;
+        FitPicture(place, picture->GetSize(), pictureFit);
+        DrawTiles(target, *picture, place, Clip(target, box));
         litehtml::web_color color = background.color;
         color.alpha = static_cast<uint8_t>(255 * GetTint(background.image));
         Fill(target, box, color);

@@ -23,6 +23,7 @@ public:
     litehtml::size viewSize;
     int viewTop = 0;  ///< How far the page is scrolled.
     std::vector<ClippedBox> clippedBoxes;
+    std::string pictureFit;  ///< The `object-fit` of the picture that is being drawn.
     std::string clickedURL;  ///< Set by a click on a link.
 
 private:

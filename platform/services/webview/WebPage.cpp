@@ -269,6 +269,24 @@ bool IsWaiting(const litehtml::element& element) {
            (GetStyle(element, "left") != "50%" && std::regex_search(movement, aside));
 }
 
+/// Whether it says how wide it is, and not only `auto` or `fit-content`.
+bool HasOwnWidth(const litehtml::element& element) {
+    return GetStyle(element, "width").find_first_of("0123456789") != std::string::npos;
+}
+
+/// Gives a picture its share of the height around it, or its own shape where nobody has given that. The renderer would
+/// take the share for pixels there, and in a link.
+void MendHeight(litehtml::element& picture) {
+    const std::string share = GetStyle(picture, "height");
+    if (!share.ends_with('%') || !HasOwnWidth(picture) || !picture.is_replaced() || !picture.in_normal_flow()) return;
+    litehtml::element::ptr outer = picture.parent();
+    while (outer->parent() && outer->get_display() == litehtml::display_inline) outer = outer->parent();
+    int height;
+    const bool isGiven = outer->get_predefined_height(height);
+    const std::string own = isGiven ? Format("%gpx", height * std::atof(share.c_str()) / 100) : "auto";
+    SetStyle(picture, ("height: " + own + " !important").c_str());
+}
+
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
 /// that the parent is in.
 bool MendFlow(litehtml::element& parent) {
@@ -285,6 +303,7 @@ bool MendFlow(litehtml::element& parent) {
         if (IsWaiting(*child)) SetStyle(*child, "display: none !important");
         if (child->is_white_space()) lastItem.reset();
         if (isFlexible && child->get_float() != litehtml::float_none) SetStyle(*child, "float: none !important");
+        MendHeight(*child);
         if (!IsInFlow(*child)) {
             MendFlow(*child);
             continue;
@@ -316,11 +335,6 @@ bool MendFlow(litehtml::element& parent) {
         hasBlocks |= !isInline || holdsBlocks;
     }
     return hasBlocks && parent.get_display() == litehtml::display_inline;
-}
-
-/// Whether it says how wide it is, and not only `auto` or `fit-content`.
-bool HasOwnWidth(const litehtml::element& element) {
-    return GetStyle(element, "width").find_first_of("0123456789") != std::string::npos;
 }
 
 /// How much of what is in it is beyond its edges, or would be if it did not cut that off.

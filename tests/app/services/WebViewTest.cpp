@@ -494,6 +494,23 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
     for (const auto& [html, other] : different) EXPECT_NE(DrawPage(html), DrawPage(other)) << html;
 }
 
+TEST_F(WebViewTest, PhotosKeepTheirShape) {
+    const std::string photo =  // Of four colours side by side, twice as wide as high.
+        "<img "
+        "src='data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAFElEQVR42mP4z8DAAMb//0MZUA4Aep8J9"
+        "x7TI9wAAAAASUVORK5CYII=' style='vertical-align: top; ";
+    const std::pair<std::string, std::string> same[] = {
+        {"<div>" + photo + "width: 40px; height: 75%'></div>a", "<div>" + photo + "width: 40px; height: 20px'></div>a"},
+        {"<div style='height: 30px'><a>" + photo + "width: 40px; height: 100%'></a></div>a",
+         photo + "width: 40px; height: 30px'><br>a"},
+        {photo + "width: 20px; height: 20px; object-fit: cover'>a",
+         "<b style='display: inline-block; vertical-align: top; width: 20px; height: 20px; overflow: hidden'>" + photo +
+             "width: 40px; height: 20px; margin-left: -10px'></b>a"},
+        {photo + "width: 40px; height: 40px; object-fit: contain'>a",
+         photo + "width: 40px; height: 20px; padding: 10px 0'>a"}};
+    for (const auto& [html, other] : same) EXPECT_EQ(DrawPage(html), DrawPage(other)) << html;
+}
+
 TEST_F(WebViewTest, PhotosTakeTheirRoomBeforeTheyAreDecoded) {
     using namespace std::string_literals;
     // Only the heads.
