@@ -303,6 +303,9 @@ bool MendFlow(litehtml::element& parent) {
         if (IsWaiting(*child)) SetStyle(*child, "display: none !important");
         if (child->is_white_space()) lastItem.reset();
         if (isFlexible && child->get_float() != litehtml::float_none) SetStyle(*child, "float: none !important");
+        // It would lie below the picture that it is to cover.
+        const bool hasPlace = child->get_element_position() != litehtml::element_position_static;
+        if (isFlexible && !hasPlace && !GetStyle(*child, "z-index").empty()) SetStyle(*child, "position: relative");
         MendHeight(*child);
         if (!IsInFlow(*child)) {
             MendFlow(*child);

@@ -438,6 +438,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "9px'>a<b>b</b><p>c<i>d",
          "<p style='padding: 9px'>a<b style='display: inline-block; margin-left: 0.5em'>b</b><p>c<i style='display: "
          "block'>d"},
+        {"<div style='display: flex; position: relative'><i style='position: absolute; width: 9px; height: 30px; "
+         "background: red'></i><b style='z-index: 1'>a</b></div>",
+         "<div style='position: relative'><i style='position: absolute; width: 9px; height: 30px; "
+         "background: red'></i><b style='position: relative; display: inline-block'>a</b></div>"},
         {"<ul style='display: flex; padding: 0; background: red'><li style='float: left; display: block'>a</ul>b",
          "<ul style='padding: 0; background: red'><li style='display: block'>a</ul>b"},
         {"<div style='padding: 20px; overflow: hidden; background: blue'><p style='margin: -20px -20px 0; color: "
