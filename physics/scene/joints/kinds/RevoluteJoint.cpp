@@ -109,9 +109,10 @@ void RevoluteJoint::stopAtLimits(JointRowDesc& motor) const {
 void RevoluteJoint::pressAgainstLimits(JointRowDesc& spring) const {
     constexpr float kHardestPress = 5;  // In relation to what turns the bodies by a radian within a step.
     constexpr float kLeastExcess = 0.25f;
+    constexpr float kRounding = 1e-3f;  // Of a spring that aims right at the limit.
     const auto [below, above] = getRoom();
     const float excess = std::max(-above - spring.error, spring.error - below);
-    if (excess <= 0) return;
+    if (excess <= kRounding) return;
     const float perSecond = getScene().getInverseTimestep();
     const float hardest = kHardestPress * getInertia() * perSecond * perSecond / std::max(excess, kLeastExcess);
     const float share = std::min(hardest / spring.spring, 1.0f);

@@ -216,6 +216,30 @@ TEST_F(JointTest, TheSpringsOfAnArmPressItsPartsAgainstTheirLimits) {
     }
 }
 
+TEST_F(JointTest, ALimitWhereASpringAimsLeavesItAlone) {
+    constexpr float kTarget = 0.5f;
+    constexpr float kLength = 0.3f;
+    const auto sagWith = [&](float limit) {
+        std::vector<PhActor*> parts{nullptr};
+        PhRevoluteJoint* hinge = nullptr;
+        for (const float start : {0.0f, kLength, 2 * kLength}) {
+            PhActor& part =
+                addBody(kPivot + kAxisX * (start + kLength / 2), PhBoxShapeDesc({0.13f, 0.03f, 0.03f}), {.mass = 1});
+            auto desc = describe<PhRevoluteJointDesc>(&part, parts.back(), kAxisX * start);
+            desc.limit = {{-1.5f}, {limit}};
+            desc.flags = {PhRevoluteFlag::kLimit, PhRevoluteFlag::kSpring};
+            desc.spring = {300, 30, kTarget};
+            hinge = &create<PhRevoluteJoint>(desc);
+            parts.push_back(&part);
+        }
+        run(50, 0.02f);
+        const float sag = kTarget - hinge->getAngle();
+        for (PhActor* part : std::span(parts).subspan(1)) scene->releaseActor(*part);
+        return sag;
+    };
+    EXPECT_NEAR(sagWith(kTarget), sagWith(2 * kTarget), 1e-5f);
+}
+
 TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
     scene->setGravity({});
     desc.spring = {50, 10, -3};
