@@ -127,13 +127,15 @@ ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn, const Grip* formerGrip) 
 
 void HingeJoint::ApplySettings(float stepSeconds) {
     ph::PhRevoluteJoint& hinge = AsHinge(*GetPhysicsJoint());
-    // This switches them on, and to switch them off again would cost the joint the strength that it has gathered.
+    // These switch on what they set, and to switch it off again would cost the joint the strength that it has gathered.
     if (m_UseLimits) {
         hinge.setLimits({{m_Limits.min * kRadiansPerDegree, m_Limits.minBounce},
                          {m_Limits.max * kRadiansPerDegree, m_Limits.maxBounce}});
     }
-    hinge.setMotor(
-        {m_Motor.targetVelocity * kRadiansPerDegree, ToImpulse(m_Motor.force, stepSeconds), m_Motor.freeSpin});
+    if (m_UseMotor) {
+        hinge.setMotor(
+            {m_Motor.targetVelocity * kRadiansPerDegree, ToImpulse(m_Motor.force, stepSeconds), m_Motor.freeSpin});
+    }
     hinge.setSpring({m_Spring.spring / kCorrectedShare, m_Spring.damper, m_Spring.targetPosition * kRadiansPerDegree});
 
     ph::PhRevoluteFlags flags;

@@ -201,7 +201,8 @@ TEST_F(HingeJointTest, KeepsToItsLimitsWhileAClipAnimatesItsFields) {
 }
 
 TEST_F(HingeJointTest, BearsAsMuchWhileAClipOrAScriptSetsTheSameValuesInEachFrame) {
-    for (const bool useLimits : {true, false}) {  // A boom, and a chain with a heavy end.
+    // A boom whose springs press against its limits while its motors stand by, and a chain with a heavy end.
+    for (const bool useLimits : {true, false}) {
         const Vector3f start(0, 20, useLimits ? 0 : 5);
         std::vector<Thing> parts{Add<BoxCollider>("Post", start, Motion::kKinematic)};
         const Vector3f way = useLimits ? Vector3f::kXAxis : -Vector3f::kYAxis;
@@ -212,6 +213,9 @@ TEST_F(HingeJointTest, BearsAsMuchWhileAClipOrAScriptSetsTheSameValuesInEachFram
             hinge.SetConnectedBody(last);
             hinge.SetAnchor(way * -0.5f);
             hinge.SetUseLimits(useLimits);
+            hinge.SetUseSpring(useLimits);
+            hinge.SetSpring({500, 50, 30});
+            hinge.SetMotor({45, 100});
         }
         if (!useLimits) parts.back().body->SetMass(60);
         for (int step = 0; step < 100; ++step) {
