@@ -181,7 +181,8 @@ void PagePainter::import_css(std::string& text, const std::string& url, std::str
     baseURL =
         Resolve(url.substr(std::min(start, url.size()), url.find_last_not_of("\"'") + 1 - start), baseURL.c_str());
     // Each sheet counts once, or one that imports itself would never end.
-    if (m_ImportedSheets.insert(baseURL).second) text = SimplifyStyles(UnnestRules(m_Resources.GetText(baseURL)));
+    if (m_ImportedSheets.insert(baseURL).second)
+        text = MeasureInPixels(SimplifyStyles(UnnestRules(m_Resources.GetText(baseURL))), viewSize.width);
 }
 
 std::string PagePainter::FindPicture(const std::string& source, Text baseURL) const {

@@ -228,7 +228,9 @@ std::string SpellOutSizes(std::string text) {
         {std::regex(R"re(\(\s{0,4}(width|height)\s{0,4}>=?)re"), "(min-$1:"},
         {std::regex(R"re(\(\s{0,4}(width|height)\s{0,4}<=?)re"), "(max-$1:"},
         {std::regex(R"re((\(\s{0,4}m(?:in|ax)-(?:width|height)\s{0,4}:\s{0,4}[\d.]{1,9})rem\b)re"), "$1em"},
-        {std::regex(R"re((:[^:;{}"'<]{0,40}\d)[dls](v[hw])\b)re"), "$1$2"}};
+        {std::regex(R"re((:[^:;{}"'<]{0,40}\d)[dls](v[hw])\b)re"), "$1$2"},
+        {std::regex(R"re(\binline-size(?=\s{0,4}:))re"), "width"},
+        {std::regex(R"re(\bblock-size(?=\s{0,4}:))re"), "height"}};
     for (const auto& [pattern, replacement] : replacements) text = std::regex_replace(text, pattern, replacement);
     return text;
 }
@@ -574,6 +576,21 @@ std::string SimplifyStyles(const std::string& original) {
         rest = (*match)[0].second;
     }
     return SplitBackgrounds(result.append(rest, text.end()));
+}
+
+std::string MeasureInPixels(const std::string& text, int viewWidth) {
+    static const std::regex pattern(R"re(([\d.]{1,9})vw\b)re", std::regex::icase | std::regex::optimize);
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
+        result.append(rest, (*match)[0].first);
+        rest = (*match)[0].first;
+        const size_t mark = result.find_last_of(":;{}<>");
+        if (mark == std::string::npos || result[mark] != ':') continue;  // In a text.
+        result += Format("%gpx", std::strtod(match->str(1).c_str(), nullptr) * viewWidth / 100);
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
 }
 
 std::string ComputeTerms(std::string value) {

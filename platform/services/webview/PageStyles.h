@@ -44,6 +44,10 @@ std::string UnnestRules(const std::string& sheet);
 /// - It lays what sticks to the edge of the view over the text that follows.
 std::string SimplifyStyles(const std::string& text);
 
+/// Turns shares of the view's width into pixels. The renderer would take a picture of `100vw`, and a padding of `5vw`,
+/// for that many pixels.
+std::string MeasureInPixels(const std::string& text, int viewWidth);
+
 /// Works out sums and products of numbers with one unit, as in `hsl(calc(220 + 180) 70% 50%)`.
 std::string ComputeTerms(std::string value);
 

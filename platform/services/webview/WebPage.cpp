@@ -307,6 +307,9 @@ bool MendFlow(litehtml::element& parent) {
         const bool hasPlace = child->get_element_position() != litehtml::element_position_static;
         if (isFlexible && !hasPlace && !GetStyle(*child, "z-index").empty()) SetStyle(*child, "position: relative");
         MendHeight(*child);
+        // One of an unknown width, such as `calc(50% - 9px)`, would be as wide as its file.
+        const bool isUnknown = child->is_replaced() && GetStyle(*child, "width").find('(') != std::string::npos;
+        if (isUnknown && GetStyle(*child, "max-width").empty()) SetStyle(*child, "max-width: 100%");
         if (!IsInFlow(*child)) {
             MendFlow(*child);
             continue;
@@ -701,7 +704,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     size.width = std::max(RoundToInt(viewSize.x), 1);
     size.height = std::max(RoundToInt(viewSize.y), 1);
 
-    const std::string html = SimplifyStyles(ProtectTexts(ToUTF8(m_HTML)));
+    const std::string html = MeasureInPixels(SimplifyStyles(ProtectTexts(ToUTF8(m_HTML))), size.width);
     layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(html) + MakeCellStyles(html)).c_str());
     layout.document = litehtml::document::createFromUTF8(html.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) CloseLists(*layout.document->root());

@@ -278,6 +278,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>@media (width >= 48rem) { p { color: red } } @media (min-width: 48rem) { p { color: red } } "
          "@media (300px <= width < 30rem) { p { margin: 0 } }</style><p>a<p style='height: 20dvh'>b<p>c",
          "<p style='margin: 0'>a<p style='margin: 0; height: 20vh'>b<p style='margin: 0'>c"},
+        {"<p style='margin: 0 -10vw; max-inline-size: 200px; background: red'>12.5vw",
+         "<p style='margin: 0 -32px; max-width: 200px; background: red'>12.5&#118;w"},
         {"<style>:root { --space: .25rem } p { padding: calc(var(--space) * 4); background: red }</style><p>a",
          "<p style='padding: 16px; background: red'>a"},
         {"<style>html { background: var(--paper) } .button { --ink: lime; color: var(--ink) } "
@@ -507,6 +509,8 @@ TEST_F(WebViewTest, PhotosKeepTheirShape) {
         {"<div>" + photo + "width: 40px; height: 75%'></div>a", "<div>" + photo + "width: 40px; height: 20px'></div>a"},
         {"<div style='height: 30px'><a>" + photo + "width: 40px; height: 100%'></a></div>a",
          photo + "width: 40px; height: 30px'><br>a"},
+        {"<div style='width: 2px'>" + photo + "width: calc(50% + 9px)'></div>",
+         "<div style='width: 2px'>" + photo + "width: 100%'></div>"},
         {photo + "width: 20px; height: 20px; object-fit: cover'>a",
          "<b style='display: inline-block; vertical-align: top; width: 20px; height: 20px; overflow: hidden'>" + photo +
              "width: 40px; height: 20px; margin-left: -10px'></b>a"},
