@@ -23,14 +23,15 @@ done
 
 as_root=()
 ((EUID == 0)) || as_root=(sudo)
-failed=
-"${as_root[@]}" apt-get update -qq || failed=yes
+status=0
+"${as_root[@]}" apt-get update -qq || status=$?
 for i in "${!missing[@]}"; do
     # Where there is no such package, one of the others brings its file.
     [[ ${files[${missing[i]}]} ]] && ! apt-cache show "${missing[i]}" &>/dev/null && unset "missing[i]"
 done
 ((${#missing[@]})) || exit 0
-[[ ! $failed ]] || { echo "Install these packages as root, then try again: ${missing[*]}" >&2; exit 1; }
+# 100 is apt's own complaint, mostly of a single source that has gone or has a new key. The others will do.
+((status == 0 || status == 100)) || { echo "Install these packages as root, then try again: ${missing[*]}" >&2; exit 1; }
 
 echo "Installing: ${missing[*]}"
 # Somebody else, or the system itself, may be installing something.

@@ -21,6 +21,8 @@ if [[ ! -e $bare/etc/sudoers.d/newcomer ]]; then
     mkdir -p "$folder"
     debootstrap --variant=minbase --include=ca-certificates,make,sudo "$release" "$bare" >"$bare.log"
     chroot "$bare" useradd --create-home newcomer
+    # Many a system has a source that apt refuses.
+    echo "deb file:/nowhere stable main" >"$bare/etc/apt/sources.list.d/gone.list"
     echo "newcomer ALL=(ALL) NOPASSWD: ALL" >"$bare/etc/sudoers.d/newcomer"
 fi
 
