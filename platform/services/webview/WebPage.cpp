@@ -274,17 +274,27 @@ bool HasOwnWidth(const litehtml::element& element) {
     return GetStyle(element, "width").find_first_of("0123456789") != std::string::npos;
 }
 
-/// Gives a picture its share of the height around it, or its own shape where nobody has given that. The renderer would
-/// take the share for pixels there, and in a link.
-void MendHeight(litehtml::element& picture) {
-    const std::string share = GetStyle(picture, "height");
-    if (!share.ends_with('%') || !HasOwnWidth(picture) || !picture.is_replaced() || !picture.in_normal_flow()) return;
-    litehtml::element::ptr outer = picture.parent();
-    while (outer->parent() && outer->get_display() == litehtml::display_inline) outer = outer->parent();
-    int height;
-    const bool isGiven = outer->get_predefined_height(height);
-    const std::string own = isGiven ? Format("%gpx", height * std::atof(share.c_str()) / 100) : "auto";
-    SetStyle(picture, ("height: " + own + " !important").c_str());
+/// Puts right the size of a picture that goes by the room around it.
+void MendPicture(litehtml::element& picture) {
+    if (!picture.is_replaced() || !picture.in_normal_flow()) return;
+    const std::string height = GetStyle(picture, "height");
+    const auto isComputed = [&](const char* property) {
+        return GetStyle(picture, property).find('(') != std::string::npos;
+    };
+    if (isComputed("width") || isComputed("max-width")) {
+        // The renderer would make it as wide as its file. A height without a unit is that of the file, too.
+        const bool isOfFile = !height.empty() && std::isdigit(static_cast<uint8_t>(height.back()));
+        SetStyle(picture,
+                 isOfFile ? "max-width: 100% !important; height: auto !important" : "max-width: 100% !important");
+    } else if (height.ends_with('%') && HasOwnWidth(picture)) {
+        // Where nobody has given the height around it, or in a link, the renderer would take the share for pixels.
+        litehtml::element::ptr outer = picture.parent();
+        while (outer->parent() && outer->get_display() == litehtml::display_inline) outer = outer->parent();
+        int whole;
+        const bool isGiven = outer->get_predefined_height(whole);
+        const std::string own = isGiven ? Format("%gpx", whole * std::atof(height.c_str()) / 100) : "auto";
+        SetStyle(picture, ("height: " + own + " !important").c_str());
+    }
 }
 
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
@@ -306,10 +316,7 @@ bool MendFlow(litehtml::element& parent) {
         // It would lie below the picture that it is to cover.
         const bool hasPlace = child->get_element_position() != litehtml::element_position_static;
         if (isFlexible && !hasPlace && !GetStyle(*child, "z-index").empty()) SetStyle(*child, "position: relative");
-        MendHeight(*child);
-        // One of an unknown width, such as `calc(50% - 9px)`, would be as wide as its file.
-        const bool isUnknown = child->is_replaced() && GetStyle(*child, "width").find('(') != std::string::npos;
-        if (isUnknown && GetStyle(*child, "max-width").empty()) SetStyle(*child, "max-width: 100%");
+        MendPicture(*child);
         if (!IsInFlow(*child)) {
             MendFlow(*child);
             continue;

@@ -509,8 +509,8 @@ TEST_F(WebViewTest, PhotosKeepTheirShape) {
         {"<div>" + photo + "width: 40px; height: 75%'></div>a", "<div>" + photo + "width: 40px; height: 20px'></div>a"},
         {"<div style='height: 30px'><a>" + photo + "width: 40px; height: 100%'></a></div>a",
          photo + "width: 40px; height: 30px'><br>a"},
-        {"<div style='width: 2px'>" + photo + "width: calc(50% + 9px)'></div>",
-         "<div style='width: 2px'>" + photo + "width: 100%'></div>"},
+        {"<div style='width: 2px'>" + photo + "width: calc(50% + 9px)'>" + photo + "max-width: min(100%, 9px)'></div>",
+         "<div style='width: 2px'>" + photo + "width: 100%'>" + photo + "width: 100%'></div>"},
         {photo + "width: 20px; height: 20px; object-fit: cover'>a",
          "<b style='display: inline-block; vertical-align: top; width: 20px; height: 20px; overflow: hidden'>" + photo +
              "width: 40px; height: 20px; margin-left: -10px'></b>a"},
