@@ -94,14 +94,15 @@ TEST_F(ParticleDrawing, NoParticleCoversMoreThanItsShareOfTheViewport) {
 TEST_F(ParticleDrawing, AParticleThatIsPartlyOrWhollyBehindTheEyeGetsNoBroader) {
     struct Case {
         ParticleLook look;
-        float distance, speed;
+        float distance, speed, size;
         int least, most;  // Pixels.
     };
-    for (const Case& c : {Case{{kStretchBackward, 0, 0.1f}, 2, 80, 60, 400},  // A tracer from the viewer's gun.
-                          Case{{kStretchForward, 0, 0.1f}, 2, -80, 60, 400},
-                          Case{{.mode = kHorizontal, .maxParticleSize = 2}, -10, 0, 0, 0}}) {
+    for (const Case& c : {Case{{kStretchBackward, 0, 0.1f}, 2, 80, 0.1f, 60, 400},  // A tracer from the viewer's gun.
+                          Case{{kStretchForward, 0, 0.1f}, 2, -80, 0.1f, 60, 400},
+                          Case{{.mode = kHorizontal}, 1, 0, 4, 300, 700},  // A ring on the water round the viewer.
+                          Case{{.mode = kHorizontal, .maxParticleSize = 2}, -10, 0, 0.1f, 0, 0}}) {
         renderer.GetLook() = c.look;
-        ScriptParticle particle = MakeParticle({0.2f, -0.1f, c.distance}, 0.1f, kRed);
+        ScriptParticle particle = MakeParticle({0.2f, -0.1f, c.distance}, c.size, kRed);
         particle.velocity = {0, 0, c.speed};
         emitter.WriteParticles(std::array{particle});
         engine.RunFrames();

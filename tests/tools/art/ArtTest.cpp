@@ -63,6 +63,9 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
     // If its corners came apart, it would depend on the place.
     const std::string rock = "parts: [{color: red, ball: 3, rough: 0.5, at: ";
     EXPECT_NEAR(Volume(ParseModel(rock + "[90, 50, 0]}]")), Volume(ParseModel(rock + "0}]")), 0.1f);
+    // A ring is open where it ends in its beginning: two lids there would hide its hole.
+    const Model ring = ParseModel("parts: [{color: red, sides: 6, lathe: [[2, 0], [3, 0], [3, 1], [2, 1], [2, 0]]}]");
+    EXPECT_EQ(ring.vertices.size(), 6u * 4 * 2 * 3);
 }
 
 TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {

@@ -539,8 +539,8 @@ public class ControlTests : GUITest
         CheckNotes("A");
 
         scale = 2;
-        yield return Press(20, 20);
-        yield return Move(60, 40);
+        yield return Press(120, 20);
+        yield return Move(160, 40);
         Check.Equal(new Rect(20, 10, 100, 100), rects[0]);
     }
 
