@@ -189,10 +189,11 @@ TEST_F(HingeTest, ASpringThatAimsPastALimitPressesAgainstItHoweverStiffItIs) {
 TEST_F(JointTest, TheSpringsOfAnArmPressItsPartsAgainstTheirLimits) {
     constexpr float kLimit = 0.5f;
     constexpr float kLength = 0.3f;
-    for (const auto& [partCount, load, stiffness, dt] : {std::tuple{3, 1.0f, 300.0f, 0.02f},
-                                                         {3, 1.0f, 1e4f, 0.02f},
-                                                         {3, 1.0f, 1e4f, 0.05f},
-                                                         {2, 10.0f, 300.0f, 0.02f}}) {
+    for (const auto& [partCount, load, stiffness, excess, dt] : {std::tuple{3, 1.0f, 300.0f, 0.5f, 0.02f},
+                                                                 {3, 1.0f, 1e4f, 0.5f, 0.02f},
+                                                                 {3, 1.0f, 1e4f, 0.5f, 0.05f},
+                                                                 {3, 1.0f, 1e4f, 0.01f, 0.02f},
+                                                                 {2, 10.0f, 300.0f, 0.5f, 0.02f}}) {
         std::vector<PhActor*> parts{nullptr};
         std::vector<PhRevoluteJoint*> hinges;
         for (int i = 0; i < partCount; ++i) {
@@ -207,7 +208,7 @@ TEST_F(JointTest, TheSpringsOfAnArmPressItsPartsAgainstTheirLimits) {
         }
         for (int step = 0; step < 200; ++step) {
             // A script may steer them in every step.
-            const float target = 2 * kLimit + 0.01f * static_cast<float>(step % 2);
+            const float target = kLimit + excess + 0.01f * static_cast<float>(step % 2);
             for (PhRevoluteJoint* hinge : hinges) hinge->setSpring({stiffness, 0.01f * stiffness, target});
             run(1, dt);
         }
@@ -255,6 +256,22 @@ TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
         ASSERT_GT(std::fabs(hinge.getAngle()), 2.5f);
     }
     EXPECT_NEAR(hinge.getAngle(), -3, 0.01f);
+}
+
+TEST_F(HingeTest, AMotorAndASpringThatAreSwitchedOffLetGo) {
+    for (const PhRevoluteFlag drive : {PhRevoluteFlag::kMotor, PhRevoluteFlag::kSpring}) {
+        desc.spring = {1000, 100, 0};
+        desc.motor = {0, 1000};
+        desc.flags = drive;
+        auto& hinge = create<PhRevoluteJoint>(desc);
+        run(10);
+        EXPECT_NEAR(hinge.getAngle(), 0, 0.02f);
+        hinge.setFlags({});
+        run(50);
+        EXPECT_LT(hinge.getAngle(), -kPi / 2);
+        scene->releaseJoint(hinge);
+        putAtRest(door, kAxisX);
+    }
 }
 
 TEST_F(JointTest, ASpringBearsWhatLiesOnItsArmWhateverTheStep) {
@@ -902,7 +919,7 @@ TEST_F(JointTest, ACrankRocksABeamForLongAlthoughItsPinsLieAtSeveralDepths) {
         scene->createJoint(describe<PhRevoluteJointDesc>(&rod, &crank, PhVec3(shaft.x, -1.5f, 0) + depth));
         scene->createJoint(describe<PhRevoluteJointDesc>(&rod, &beam, PhVec3(shaft.x, 0, 0) + depth));
         float fastest = 0;
-        for (int step = 0; step < 2000; ++step) {
+        for (int step = 0; step < 10000; ++step) {
             run(1);
             fastest = std::max(fastest, rod.getLinearVelocity().length());
         }
