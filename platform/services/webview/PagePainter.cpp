@@ -42,10 +42,10 @@ litehtml::web_color GetInk(litehtml::web_color color) {
     return isUnknown ? litehtml::web_color() : color;
 }
 
-/// The opacity at which a background's colour lies over its picture.
-float GetTint(const std::string& address) {
-    const size_t mark = address.find(kTintMark);
-    return mark == std::string::npos ? 0 : Clamp01(std::strtof(&address[mark + kTintMark.size()], nullptr));
+/// What follows this mark in the address of a background's picture.
+float GetMarked(const std::string& address, std::string_view mark, float otherwise) {
+    const size_t at = address.find(mark);
+    return at == std::string::npos ? otherwise : Clamp01(std::strtof(&address[at + mark.size()], nullptr));
 }
 
 Rectf ToRect(const litehtml::position& box) {
@@ -93,16 +93,21 @@ public:
     }
 };
 
-/// One that may keep its shape in its place, for which litehtml knows no `object-fit`.
+/// One that may be faded and keep its shape in its place. litehtml knows neither `opacity` nor `object-fit`.
 class Photo final : public litehtml::el_image {
 public:
     using el_image::el_image;
 
     void draw(litehtml::uint_ptr canvas, int x, int y, const litehtml::position* clip) override {
         auto& painter = static_cast<PagePainter&>(*get_document()->container());
-        painter.pictureFit = get_style_property("object-fit", false, "");
+        painter.photoFit = get_style_property("object-fit", false, "");
+        for (const litehtml::element* box = this; box; box = box->parent().get()) {
+            const float opacity = std::strtof(box->get_style_property("opacity", false, "1"), nullptr);
+            if (opacity > 0 && opacity < 1) painter.photoOpacity *= opacity;  // A script would show what has none.
+        }
         el_image::draw(canvas, x, y, clip);
-        painter.pictureFit.clear();
+        painter.photoFit.clear();
+        painter.photoOpacity = 1;
     }
 };
 
@@ -186,7 +191,7 @@ void PagePainter::import_css(std::string& text, const std::string& url, std::str
 }
 
 std::string PagePainter::FindPicture(const std::string& source, Text baseURL) const {
-    const std::string address = source.substr(0, source.find(kTintMark));
+    const std::string address = source.substr(0, std::min(source.find(kTintMark), source.find(kFadeMark)));
     return address.empty() || address.starts_with(kEmbeddedPicture) ? address : Resolve(address, baseURL);
 }
 
@@ -254,16 +259,17 @@ void PagePainter::draw_background(Handle canvas, const litehtml::background_pain
     const std::string address = FindPicture(background.image, background.baseurl.c_str());
     if (const Canvas* picture = hasSize ? m_Resources.GetPicture(address) : nullptr) {
         litehtml::background_paint place = background;
-        FitPicture(place, picture->GetSize(), pictureFit);
-        DrawTiles(target, *picture, place, Clip(target, box));
+        FitPicture(place, picture->GetSize(), photoFit);
+        const float opacity = photoOpacity * GetMarked(background.image, kFadeMark, 1);
+        DrawTiles(target, *picture, place, Clip(target, box), opacity);
         litehtml::web_color color = background.color;
-        color.alpha = static_cast<uint8_t>(255 * GetTint(background.image));
+        color.alpha = static_cast<uint8_t>(255 * opacity * GetMarked(background.image, kTintMark, 0));
         Fill(target, box, color);
     }
 }
 
 void PagePainter::DrawTiles(Canvas& canvas, const Canvas& picture, const litehtml::background_paint& background,
-                            const Rectf& area) {
+                            const Rectf& area, float opacity) {
     const auto [width, height] = background.image_size;
     const litehtml::background_repeat repeat = background.repeat;
     const bool repeatsAcross =
@@ -277,7 +283,7 @@ void PagePainter::DrawTiles(Canvas& canvas, const Canvas& picture, const litehtm
     const float bottom = repeatsDown ? area.GetYMax() : top + 1;
     for (float y = top; y < bottom; y += height) {
         for (float x = left; x < right; x += width) {
-            canvas.DrawPicture(picture, {x, y, static_cast<float>(width), static_cast<float>(height)}, area);
+            canvas.DrawPicture(picture, {x, y, static_cast<float>(width), static_cast<float>(height)}, area, opacity);
         }
     }
 }

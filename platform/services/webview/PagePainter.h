@@ -23,7 +23,8 @@ public:
     litehtml::size viewSize;
     int viewTop = 0;  ///< How far the page is scrolled.
     std::vector<ClippedBox> clippedBoxes;
-    std::string pictureFit;  ///< The `object-fit` of the picture that is being drawn.
+    std::string photoFit;  ///< The `object-fit` of the picture that is being drawn.
+    float photoOpacity = 1;
     std::string clickedURL;  ///< Set by a click on a link.
 
 private:
@@ -73,7 +74,7 @@ private:
     /// The part of `area` that may be painted.
     Rectf Clip(const Canvas& canvas, Rectf area) const;
     static void DrawTiles(Canvas& canvas, const Canvas& picture, const litehtml::background_paint& background,
-                          const Rectf& area);
+                          const Rectf& area, float opacity);
     void Fill(Canvas& canvas, const Rectf& area, litehtml::web_color color) const;
 
     PageResources& m_Resources;

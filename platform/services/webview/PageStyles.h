@@ -13,6 +13,9 @@ inline constexpr ColorRGBA32 kUnknownColor{1, 2, 3, 0};
 /// Follows the address of a background's picture, before the opacity at which the background's colour lies over it.
 inline constexpr std::string_view kTintMark = "#tint=";
 
+/// Follows the address of a background's picture, before the opacity of the empty box that it fills.
+inline constexpr std::string_view kFadeMark = "#fade=";
+
 /// Starts an address that holds the picture itself, in place of "data:image/png;base64,".
 inline constexpr std::string_view kEmbeddedPicture = "data:image/png/base64,";
 

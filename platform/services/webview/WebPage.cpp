@@ -159,9 +159,9 @@ std::string MakeCellStyles(const std::string& html) {
 }
 
 /// The element's own attribute counts after `style`, unless that is important.
-void SetStyle(litehtml::element& element, const char* style) {
+void SetStyle(litehtml::element& element, const char* style, const std::string& baseURL = {}) {
     // Texts that a style sheet adds before and after elements would be added again.
-    if (auto* tag = dynamic_cast<litehtml::html_tag*>(&element)) tag->html_tag::add_style(style, {});
+    if (auto* tag = dynamic_cast<litehtml::html_tag*>(&element)) tag->html_tag::add_style(style, baseURL);
     element.parse_styles(true);
 }
 
@@ -241,9 +241,13 @@ void MendOpacity(litehtml::element& box) {
     float opacity;
     if (!background || std::sscanf(GetStyle(box, "opacity").c_str(), "%f", &opacity) != 1 || opacity >= 1) return;
     const litehtml::web_color& color = background->m_color;
-    const std::string style = Format("background-color: rgba(%d,%d,%d,%.3f) !important", color.red, color.green,
-                                     color.blue, color.alpha / 255.0 * opacity);
-    SetStyle(box, style.c_str());
+    std::string style = Format("background-color: rgba(%d,%d,%d,%.3f) !important", color.red, color.green, color.blue,
+                               color.alpha / 255.0 * opacity);
+    // A script would show a picture that has none.
+    if (!background->m_image.empty() && opacity > 0)
+        style += "; background-image: url(\"" + background->m_image + std::string(kFadeMark) +
+                 Format("%g\") !important", opacity);
+    SetStyle(box, style.c_str(), std::string(background->m_baseurl));
 }
 
 /// Whether it lies unseen over the page or beyond the edge of the view, until a pointer or a script brings it in: a

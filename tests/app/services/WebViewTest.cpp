@@ -500,11 +500,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
     for (const auto& [html, other] : different) EXPECT_NE(DrawPage(html), DrawPage(other)) << html;
 }
 
-TEST_F(WebViewTest, PhotosKeepTheirShape) {
-    const std::string photo =  // Of four colours side by side, twice as wide as high.
-        "<img "
-        "src='data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAFElEQVR42mP4z8DAAMb//0MZUA4Aep8J9"
-        "x7TI9wAAAAASUVORK5CYII=' style='vertical-align: top; ";
+TEST_F(WebViewTest, PhotosAreShapedAndFadedAsInABrowser) {
+    const std::string file =  // Of four colours side by side, twice as wide as high.
+        "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAFElEQVR42mP4z8DA"
+        "AMb//0MZUA4Aep8J9x7TI9wAAAAASUVORK5CYII=";
+    const std::string photo = "<img src='" + file + "' style='vertical-align: top; ";
     const std::pair<std::string, std::string> same[] = {
         {"<div>" + photo + "width: 40px; height: 75%'></div>a", "<div>" + photo + "width: 40px; height: 20px'></div>a"},
         {"<div style='height: 30px'><a>" + photo + "width: 40px; height: 100%'></a></div>a",
@@ -515,8 +515,14 @@ TEST_F(WebViewTest, PhotosKeepTheirShape) {
          "<b style='display: inline-block; vertical-align: top; width: 20px; height: 20px; overflow: hidden'>" + photo +
              "width: 40px; height: 20px; margin-left: -10px'></b>a"},
         {photo + "width: 40px; height: 40px; object-fit: contain'>a",
-         photo + "width: 40px; height: 20px; padding: 10px 0'>a"}};
+         photo + "width: 40px; height: 20px; padding: 10px 0'>a"},
+        {"<style>body { margin: 0 } p::before { content: ''; position: absolute; top: 0; left: 0; width: 40px; "
+         "height: 20px; opacity: 0.2; background: url(" +
+             file + ") 0 0 / 40px 20px }</style><p>a",
+         "<body style='margin: 0'><div style='opacity: 0.4'>" + photo +
+             "position: absolute; top: 0; left: 0; width: 40px; opacity: 0.5'></div><p>a"}};
     for (const auto& [html, other] : same) EXPECT_EQ(DrawPage(html), DrawPage(other)) << html;
+    EXPECT_THAT(DrawPage("<body style='margin: 0'>" + photo + "opacity: 0.2'>")[0], IsNearColor(255, 204, 204));
 }
 
 TEST_F(WebViewTest, PhotosTakeTheirRoomBeforeTheyAreDecoded) {
