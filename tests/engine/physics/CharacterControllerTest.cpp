@@ -396,6 +396,7 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSwee
         std::vector<Transform*> passengers;
         for (const Vector3f& seat : seats)
             passengers.push_back(&Add<CharacterController>("Passenger", seat, Motion::kStatic, &place).transform);
+        passengers[1]->SetParent(passengers[0]);  // As his dog, beyond the seat.
         engine.RunFrames(2, kFrame);
 
         const auto drive = [&](float heading) {

@@ -211,6 +211,7 @@ TEST_F(ControllerTest, CharactersStopEachOtherAsTheirInteractionSays) {
 
     addCharacter(kCapsule, kStart);
     PhController& jumper = addCharacter(kCapsule, {0.3f, 3, 0});
+    EXPECT_EQ(jumper.move(-kAxisY), kBelow);
     walk(jumper, -kAxisY, 6);
     EXPECT_LT(positionOf(jumper).y, 0) << "nobody comes to rest on another's head";
 }
