@@ -111,19 +111,23 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
 TEST_F(WebViewTest, APageMaySetItsBaseMeasureInPointsAndClipWhatOverflows) {
     const TestServer server([](TestServer::Client& client) {
         const std::string request = client.ReadRequest();
-        if (request.starts_with("GET /styles/red.css"))
-            return client.Respond("p { margin: 0; height: 200px; background: #f00; text-transform: uppercase }");
+        if (request.starts_with("GET /styles/red/main.css"))
+            return client.Respond(
+                "p { margin: 0; height: 200px; background: #f00; text-transform: uppercase }"
+                "u { display: block; margin-left: 50vw; height: 20px; background: url(dot.png); opacity: 0.5 }");
+        if (request.starts_with("GET /styles/red/dot.png")) return client.Respond(MakeGreenDot());
         if (request.starts_with("GET /styles/gone.css"))
             return client.Respond("p { background: blue }", "404 Not Found");
-        client.Respond(R"(<title>Clipped</title><base href=/styles/><link rel=stylesheet href=red.css>
+        client.Respond(R"(<title>Clipped</title><base href=/styles/><link rel=stylesheet href=red/main.css>
             <link rel=stylesheet href=gone.css>
-            <body style='margin: 0'><div style='height: 30pt; overflow: hidden'><p>loud</p></div>)");
+            <body style='margin: 0'><div style='height: 30pt; overflow: hidden'><p>loud</p></div><u></u>)");
     });
     m_Controller.Load(server.GetURL("/site/index"));
     WaitForPage();
     // Below a status bar of 16 rows, 30 points are 40 rows.
     EXPECT_THAT(GetShownColor(300, 16 + 37), IsNearColor(255, 0, 0));
-    EXPECT_THAT(GetShownColor(300, 16 + 43), IsNearColor(255, 255, 255));
+    EXPECT_THAT(GetShownColor(300, 16 + 43), IsNearColor(127, 255, 127));
+    EXPECT_THAT(GetShownColor(130, 16 + 43), IsNearColor(255, 255, 255));
 }
 
 TEST_F(WebViewTest, LatePicturesShareALayout) {
@@ -509,13 +513,15 @@ TEST_F(WebViewTest, PhotosAreShapedAndFadedAsInABrowser) {
         {"<div>" + photo + "width: 40px; height: 75%'></div>a", "<div>" + photo + "width: 40px; height: 20px'></div>a"},
         {"<div style='height: 30px'><a>" + photo + "width: 40px; height: 100%'></a></div>a",
          photo + "width: 40px; height: 30px'><br>a"},
-        {"<div style='width: 2px'>" + photo + "width: calc(50% + 9px)'>" + photo + "max-width: min(100%, 9px)'></div>",
+        {"<div style='width: 2px'>" + photo + "width: calc(50% + 9px)' height=2>" + photo +
+             "max-width: min(100%, 9px)'></div>",
          "<div style='width: 2px'>" + photo + "width: 100%'>" + photo + "width: 100%'></div>"},
         {photo + "width: 20px; height: 20px; object-fit: cover'>a",
          "<b style='display: inline-block; vertical-align: top; width: 20px; height: 20px; overflow: hidden'>" + photo +
              "width: 40px; height: 20px; margin-left: -10px'></b>a"},
         {photo + "width: 40px; height: 40px; object-fit: contain'>a",
          photo + "width: 40px; height: 20px; padding: 10px 0'>a"},
+        {photo + "opacity: 0'>a", photo + "'>a"},  // A script would show it.
         {"<style>body { margin: 0 } p::before { content: ''; position: absolute; top: 0; left: 0; width: 40px; "
          "height: 20px; opacity: 0.2; background: url(" +
              file + ") 0 0 / 40px 20px }</style><p>a",
