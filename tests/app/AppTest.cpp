@@ -279,10 +279,10 @@ TEST_F(AppTest, TheClickThatClosesAnOverlayIsNotMeantForTheGame) {
     m_App.SetKey("W", true);
     m_App.RunFrames(2);
     OpenKeyboard({});
-    m_App.SetKey("W", false);
+    EXPECT_EQ(NextTouches(), "Ended 70,100 x1;") << "nor is a key that was held before";
     m_App.GetController().HandleEvent({.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_RIGHT}});
     HideKeyboard();
-    EXPECT_EQ(NextTouches(), "Ended 70,100 x1;") << "and no key is held for ever";
+    EXPECT_EQ(NextTouches(), "");
 }
 
 TEST_F(AppTest, ATouchScreenGivesEachFingerInSharesOfTheWindow) {
@@ -370,7 +370,7 @@ TEST_F(AppTest, SocialCommandsLeaveTheirMarkInTheRecords) {
           "UploadBlobFromFile|key|replay", "DisplaySendChallengeModalWithFile|5000000000|Try this|replay"}) {
         Command(command);
     }
-    m_App.PressKey("Return");
+    m_App.PressKey("Keypad Enter");
 
     SocialRecords records = ReadSocialRecords();
     EXPECT_EQ(records.achievements["77"], 40);

@@ -116,9 +116,12 @@ TEST(ListView, ScrollsByScreenfulsAndGoesBackBeforeItCloses) {
     view.Push(page);
 
     const ListView::Layout layout(kLandscape);
-    for (const Rectf& control :
-         {layout.next, layout.next, layout.GetRow(1), layout.GetRow(2), layout.previous, layout.GetRow(0)})
+    // The first page has no button to go back.
+    for (const Rectf& control : {layout.back, layout.next, layout.next, layout.GetRow(1), layout.GetRow(2),
+                                 layout.previous, layout.GetRow(0)}) {
+        ASSERT_TRUE(view.IsPresented());
         Tap(control);
+    }
     view.HandleWheel(-3);
     view.HandleWheel(1);
     view.HandleKey(OverlayKey::kReturn);
