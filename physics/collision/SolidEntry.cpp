@@ -55,7 +55,7 @@ public:
         if (g0.type == LowGeometryType::kSphere && g1.type == LowGeometryType::kSphere && motion.kerbExit.isZero())
             return findContactOfBalls();
         if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
-            const PhVec3 inward = overshoot.unit();
+            const PhVec3 inward = carry(overshoot.unit(), motion.turnBack(now, 1), now);
             const auto leavesFrom = [&](float depth, float mostCosine) {
                 overshoot = inward * depth;
                 return depth > 0 && touchesBefore(overshoot, now) && dot(deepest().normal, inward) < mostCosine;

@@ -8,6 +8,7 @@
 #include "physics/collision/RimRule.h"
 #include "physics/collision/SolidEntry.h"
 #include "physics/dynamics/context/SimThreadContext.h"
+#include "physics/foundation/math/RotationVector.h"
 
 namespace ph {
 namespace {
@@ -109,33 +110,44 @@ bool SimSeam::leadsLevel() const {
            RimRule::areAcross(dot(findWayOut(next).unit(), down));
 }
 
+/// How far the body went in the last step, as seen from the next piece, which may move and turn.
+PhVec3 SimSeam::findWay() const {
+    const PhVec3 way = body->getLastMotion().linear;
+    const SimBodyAtom* carrier = next.getCarrier().getAtom();
+    if (!carrier) return way;
+    const auto& [linear, turn] = carrier->getLastMotion();
+    if (linear.isZero() && turn.isZero()) return way - next.findCarrierWay();
+    const PhVec3 place = body->getPose().p - carrier->getPose().p;
+    return way - linear - (place - turnedBy(PhQuat(), -turn).rotate(place));
+}
+
 /// How far the body has just come from beside, as seen from the piece. Nothing if it has rather come from above or
 /// below, or hardly at all.
 PhVec3 SimSeam::findSlideIn() const {
-    const SimBodyAtom* carrier = next.getCarrier().getAtom();
-    const PhVec3 way = body->getLastMotion().linear - (carrier ? carrier->getLastMotion().linear : PhVec3());
+    const PhVec3 way = findWay();
     const float fall = dot(way, down);
     const PhVec3 slide = way - down * fall;
-    return slide.lengthSquared() > square(std::max(std::fabs(fall), restDepth / 2)) ? slide : PhVec3();
+    return slide.lengthSquared() > square(std::max(std::fabs(fall), restDepth / 8)) ? slide : PhVec3();
 }
 
 void SimSeam::leaveSideways() {
     if (!isOnLevel(next)) return;
-    if (next.mayBeAtSeam()) next.slideIn = findSlideIn();
+    const PhQuat& turn = SimPoseOf(next.getCarrier().getAtom()).q;
+    if (next.mayBeAtSeam()) next.slideIn = turn.inverseRotate(findSlideIn());
     if (!next.hasSlidIn() || !leadsDown() || next.isLoadBehind() || !isShutBelow()) return;
     // Nor is it to go on through a thin wall.
-    if (!leaveAcross(down, next.slideIn)) stopAtSide();
+    const PhVec3 slideIn = turn.rotate(next.slideIn);
+    if (!leaveAcross(down, slideIn)) stopAtSide(slideIn.unit());
 }
 
 /// The thin end of a shard, which is in the floor, gets under a wall before the rest touches that. From so far in, no
 /// side is the nearest way out. So the side is looked for farther back, and the body held where it is.
-void SimSeam::stopAtSide() {
+void SimSeam::stopAtSide(const PhVec3& ahead) {
     if (!isSolid(next)) return;
     // Halfway up the wall, its top and its underside are the farthest.
     const SimBodyShape& wall = next.getCarrier();
     const float middle = (findReach(wall, down) - findReach(wall, -down)) / 2;
     const PhVec3 lift = down * (middle - dot(next.callback->getDeepest().point, down));
-    const PhVec3 ahead = next.slideIn.unit();
     float nearest = 0;
     float farthest = measureAlong(ahead, next);
     constexpr int kMostTries = 6;

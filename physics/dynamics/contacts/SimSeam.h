@@ -38,13 +38,14 @@ public:
     bool cross();
 
 private:
+    PhVec3 findWay() const;
     PhVec3 findSlideIn() const;
     PhVec3 findOvershoot(const PhVec3& wayOut) const;
     bool isShutBelow() const;
     float measureRoomBelow() const;
     bool isShutBeside(const PhVec3& side) const;
     bool leaveAcross(const PhVec3& shutWay, const PhVec3& refused, float mostDepth = FLT_MAX);
-    void stopAtSide();
+    void stopAtSide(const PhVec3& ahead);
     void replaceContacts(const PhVec3& shift, float mostDepth, float leastDepth = -FLT_MAX);
     float findReach(const SimBodyShape& shape, const PhVec3& axis) const;
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the

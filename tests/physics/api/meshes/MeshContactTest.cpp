@@ -544,6 +544,51 @@ TEST_F(MeshContacts, ShardsThatAreSweptToAWallDoNotSlipBetweenItAndTheFloorBesid
     EXPECT_GE(std::ranges::count_if(shards, &PhActor::isSleeping), 97);
 }
 
+TEST_F(MeshContacts, ARoomOfBoxesThatTurnsKeepsWhatIsInIt) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    constexpr uint16_t kLoose = 1;
+    scene->setGroupCollisionFlag(kLoose, kLoose, false);
+    PhBoxShapeDesc sides[] = {PhBoxShapeDesc({3, 0.15f, 3}), PhBoxShapeDesc({0.1f, 1, 3}), PhBoxShapeDesc({0.1f, 1, 3}),
+                              PhBoxShapeDesc({3, 1, 0.1f}), PhBoxShapeDesc({3, 1, 0.1f})};
+    const PhVec3 places[] = {{0, -0.15f, 0}, {2.9f, 1, 0}, {-2.9f, 1, 0}, {0, 1, 2.9f}, {0, 1, -2.9f}};
+    for (int i = 0; i < 5; ++i) sides[i].localPose.t = places[i];
+    PhBoxShapeDesc bars[] = {PhBoxShapeDesc({0.4f, 0.04f, 0.04f}), PhBoxShapeDesc({0.04f, 0.4f, 0.04f}),
+                             PhBoxShapeDesc({0.04f, 0.04f, 0.4f})};
+    const MeshData splinter{.vertices = {{-0.3f, 0, 0}, {0.3f, 0, 0.05f}, {0, 0.06f, 0.15f}, {0, -0.04f, -0.15f}}};
+    PhConvexShapeDesc hull(makeHull(splinter));
+    for (PhShapeDesc* shape : std::initializer_list<PhShapeDesc*>{&hull, &bars[0], &bars[1], &bars[2]})
+        shape->group = kLoose;
+
+    const BodyDescriptor platform{.mass = 1, .flags = PhBodyFlag::kKinematic};
+    const BodyDescriptor loose{.mass = 1};
+    for (const bool isPut : {false, true}) {
+        PhActor& room =
+            *scene->createActor({.body = &platform, .shapes = {&sides[0], &sides[1], &sides[2], &sides[3], &sides[4]}});
+        std::vector<PhActor*> things;
+        for (int i = 0; i < 100; ++i) {
+            const PhMat34 pose{.t = {0.4f * static_cast<float>(i % 10) - 1.8f, i % 2 ? 0.05f : 0.4f,
+                                     0.4f * static_cast<float>(i / 10) - 1.8f}};
+            things.push_back(i % 2
+                                 ? scene->createActor({.globalPose = pose, .body = &loose, .shapes = {&hull}})
+                                 : scene->createActor(
+                                       {.globalPose = pose, .body = &loose, .shapes = {&bars[0], &bars[1], &bars[2]}}));
+        }
+        for (int step = 0; step < 500; ++step) {
+            const float time = 0.02f * static_cast<float>(step);
+            const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, 1.75f * (time < 2 ? time * time / 4 : time - 1)));
+            isPut ? room.setGlobalOrientation(turn) : room.moveGlobalOrientation(turn);
+            run(1);
+        }
+        const auto isInside = [](const PhActor* thing) {
+            const PhVec3 place = thing->getCMassGlobalPosition();
+            return place.y > -0.05f && std::hypot(place.x, place.z) < 4.2f;
+        };
+        EXPECT_GE(std::ranges::count_if(things, isInside), 98) << isPut;
+        for (PhActor* thing : things) scene->releaseActor(*thing);
+        scene->releaseActor(room);
+    }
+}
+
 TEST_F(MeshContacts, ThinThingsLieOnAPlanet) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     constexpr float kRadius = 50;
