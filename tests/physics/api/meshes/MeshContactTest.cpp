@@ -566,8 +566,9 @@ TEST_F(MeshContacts, ARoomOfBoxesThatTurnsKeepsWhatIsInIt) {
             *scene->createActor({.body = &platform, .shapes = {&sides[0], &sides[1], &sides[2], &sides[3], &sides[4]}});
         std::vector<PhActor*> things;
         for (int i = 0; i < 100; ++i) {
-            const PhMat34 pose{.t = {0.4f * static_cast<float>(i % 10) - 1.8f, i % 2 ? 0.05f : 0.4f,
-                                     0.4f * static_cast<float>(i / 10) - 1.8f}};
+            const PhMat34 pose{PhMat33(PhQuat::fromAxisAngle(kAxisY, static_cast<float>(i))),
+                               {0.4f * static_cast<float>(i % 10) - 1.8f, i % 2 ? 0.05f : 0.4f,
+                                0.4f * static_cast<float>(i / 10) - 1.8f}};
             things.push_back(i % 2
                                  ? scene->createActor({.globalPose = pose, .body = &loose, .shapes = {&hull}})
                                  : scene->createActor(
