@@ -103,21 +103,23 @@ void RevoluteJoint::stopAtLimits(JointRowDesc& motor) const {
         std::clamp(motor.targetVelocity, std::min(-below * perSecond, 0.0f), std::max(above * perSecond, 0.0f));
 }
 
-// A spring that aims past its limit presses against it. So that it does not win either, it is the softer the farther it
-// aims. The limit starts each step with all that it bore, and so does the spring. Else every step would begin with a
-// blow, and an arm of several parts would shake itself past its limits.
+// A spring that aims past its limit presses against it. So that it does not win either, it is the softer there the
+// farther it aims. On its way it is as strong as ever, or a small hub could not lift a heavy arm. The limit starts each
+// step with all that it bore, and so does the spring. Else every step would begin with a blow, and an arm of several
+// parts would shake itself past its limits.
 void RevoluteJoint::pressAgainstLimits(JointRowDesc& spring) const {
     constexpr float kHardestPress = 5;  // In relation to what turns the bodies by a radian within a step.
     constexpr float kLeastExcess = 0.25f;
+    constexpr float kNear = 0.05f;
     constexpr float kRounding = 1e-3f;  // Of a spring that aims right at the limit.
     const auto [below, above] = getRoom();
     const float excess = std::max(-above - spring.error, spring.error - below);
     if (excess <= kRounding) return;
     const float perSecond = getScene().getInverseTimestep();
     const float hardest = kHardestPress * getInertia() * perSecond * perSecond / std::max(excess, kLeastExcess);
-    const float share = std::min(hardest / spring.spring, 1.0f);
+    const float shareThere = std::min(hardest / spring.spring, 1.0f);
+    const float share = 1 - (1 - shareThere) * std::min(std::max(excess, kNear) / std::abs(spring.error), 1.0f);
     spring.spring *= share;
-    spring.damping *= share;
     spring.springStart = 1;
 }
 

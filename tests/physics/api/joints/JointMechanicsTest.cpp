@@ -217,6 +217,24 @@ TEST_F(JointTest, TheSpringsOfAnArmPressItsPartsAgainstTheirLimits) {
     }
 }
 
+TEST_F(JointTest, ASpringThatAimsPastItsLimitLiftsAHeavyArmOnASmallHub) {
+    constexpr float kLimit = 0.8f;
+    PhActor& hub = addBody(kPivot, PhBoxShapeDesc({0.1f, 0.1f, 0.1f}), {.mass = 1});
+    PhActor& arm = addBody(kPivot + kAxisX * 1.1f, PhBoxShapeDesc({1, 0.1f, 0.1f}), {.mass = 50});
+    create<PhFixedJoint>(describe<PhFixedJointDesc>(&arm, &hub, kAxisX * 0.1f));
+    auto desc = describe<PhRevoluteJointDesc>(&hub, nullptr, {});
+    desc.limit = {{-kLimit}, {kLimit}};
+    desc.flags = {PhRevoluteFlag::kLimit, PhRevoluteFlag::kSpring};
+    auto& hinge = create<PhRevoluteJoint>(desc);
+    for (const float excess : {0.03f, 0.3f, 1.0f}) {
+        for (const float side : {-1.0f, 1.0f}) {
+            hinge.setSpring({1e4f, 1e3f, (kLimit + excess) * side});
+            run(150, 0.02f);
+            EXPECT_NEAR(hinge.getAngle(), kLimit * side, 0.06f) << excess;
+        }
+    }
+}
+
 TEST_F(JointTest, ALimitWhereASpringAimsLeavesItAlone) {
     constexpr float kTarget = 0.5f;
     constexpr float kLength = 0.3f;
