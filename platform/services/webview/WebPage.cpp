@@ -317,9 +317,13 @@ bool MendFlow(litehtml::element& parent) {
         if (IsWaiting(*child)) SetStyle(*child, "display: none !important");
         if (child->is_white_space()) lastItem.reset();
         if (isFlexible && child->get_float() != litehtml::float_none) SetStyle(*child, "float: none !important");
-        // It would lie below the picture that it is to cover.
+        // It would lie below the picture that it is to cover. A menu that slides in on phones may have a `left`
+        // besides.
         const bool hasPlace = child->get_element_position() != litehtml::element_position_static;
-        if (isFlexible && !hasPlace && !GetStyle(*child, "z-index").empty()) SetStyle(*child, "position: relative");
+        if (isFlexible && !hasPlace && !GetStyle(*child, "z-index").empty())
+            SetStyle(*child,
+                     "position: relative; left: auto !important; top: auto !important; right: auto !important; "
+                     "bottom: auto !important");
         MendPicture(*child);
         if (!IsInFlow(*child)) {
             MendFlow(*child);

@@ -445,7 +445,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p style='padding: 9px'>a<b style='display: inline-block; margin-left: 0.5em'>b</b><p>c<i style='display: "
          "block'>d"},
         {"<div style='display: flex; position: relative'><i style='position: absolute; width: 9px; height: 30px; "
-         "background: red'></i><b style='z-index: 1'>a</b></div>",
+         "background: red'></i><b style='z-index: 1; left: -99px'>a</b></div>",
          "<div style='position: relative'><i style='position: absolute; width: 9px; height: 30px; "
          "background: red'></i><b style='position: relative; display: inline-block'>a</b></div>"},
         {"<ul style='display: flex; padding: 0; background: red'><li style='float: left; display: block'>a</ul>b",
