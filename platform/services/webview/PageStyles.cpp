@@ -587,6 +587,11 @@ std::string MeasureInPixels(const std::string& text, int viewWidth) {
         rest = (*match)[0].first;
         const size_t mark = result.find_last_of(":;{}<>");
         if (mark == std::string::npos || result[mark] != ':') continue;  // In a text.
+        // Of a term that is not worked out, such as `max(1rem, calc(50vw - 600px))`, the renderer would take a part.
+        const size_t start = rest - text.begin();
+        const std::string value =
+            result.substr(mark) + text.substr(start, text.find_first_of(";{}<>\"'", start) - start);
+        if (value.find('(') != std::string::npos && value.find_first_of("%,") != std::string::npos) continue;
         result += Format("%gpx", std::strtod(match->str(1).c_str(), nullptr) * viewWidth / 100);
         rest = (*match)[0].second;
     }

@@ -315,10 +315,12 @@ bool MendFlow(litehtml::element& parent) {
             MendOpacity(*child);
         }
         if (IsWaiting(*child)) SetStyle(*child, "display: none !important");
+        // In a narrow view, as of `calc((100vw - 1200px) / 2)`. The text would be drawn over others.
+        if (std::min(child->padding_left(), child->padding_right()) < 0)
+            SetStyle(*child, "padding-left: 0 !important; padding-right: 0 !important");
         if (child->is_white_space()) lastItem.reset();
         if (isFlexible && child->get_float() != litehtml::float_none) SetStyle(*child, "float: none !important");
-        // It would lie below the picture that it is to cover. A menu that slides in on phones may have a `left`
-        // besides.
+        // It would lie below the picture that it is to cover. Menus that slide in on phones have a `left` as well.
         const bool hasPlace = child->get_element_position() != litehtml::element_position_static;
         if (isFlexible && !hasPlace && !GetStyle(*child, "z-index").empty())
             SetStyle(*child,
@@ -381,6 +383,21 @@ bool MendPlaces(litehtml::element& root) {
         };
         mend("left", box->margin_left(), box->padding_left() + box->border_left());
         mend("top", box->margin_top(), box->padding_top() + box->border_top());
+    }
+    return hasMended;
+}
+
+/// Crops photos to the most height that they may have. The renderer forgets it where the height follows from the width.
+/// False if there is none.
+bool CropPictures(litehtml::element& root) {
+    bool hasMended = false;
+    for (const auto& picture : root.select_all("img")) {
+        const std::string most = GetStyle(*picture, "max-height");
+        const int height = root.get_document()->cvt_units(most.c_str(), picture->get_font_size());
+        if (GetStyle(*picture, "object-fit").empty() || height <= 0 || picture->get_position().height <= height)
+            continue;
+        SetStyle(*picture, Format("height: %dpx !important", height).c_str());
+        hasMended = true;
     }
     return hasMended;
 }
@@ -726,6 +743,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     if (layout.document->root()) LabelButtons(layout.document);
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
+    if (layout.document->root() && CropPictures(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MendSizes(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MendPlaces(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && KeepInside(*layout.document->root())) layout.document->render(size.width);
