@@ -316,8 +316,10 @@ bool MendFlow(litehtml::element& parent) {
         }
         if (IsWaiting(*child)) SetStyle(*child, "display: none !important");
         // In a narrow view, as of `calc((100vw - 1200px) / 2)`. The text would be drawn over others.
-        if (std::min(child->padding_left(), child->padding_right()) < 0)
-            SetStyle(*child, "padding-left: 0 !important; padding-right: 0 !important");
+        if (child->padding_left() < 0) SetStyle(*child, "padding-left: 0 !important");
+        if (child->padding_right() < 0) SetStyle(*child, "padding-right: 0 !important");
+        if (child->padding_top() < 0) SetStyle(*child, "padding-top: 0 !important");
+        if (child->padding_bottom() < 0) SetStyle(*child, "padding-bottom: 0 !important");
         if (child->is_white_space()) lastItem.reset();
         if (isFlexible && child->get_float() != litehtml::float_none) SetStyle(*child, "float: none !important");
         // It would lie below the picture that it is to cover. Menus that slide in on phones have a `left` as well.
