@@ -283,8 +283,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "@media (300px <= width < 30rem) { p { margin: 0 } }</style><p>a<p style='height: 20dvh'>b<p>c",
          "<p style='margin: 0'>a<p style='margin: 0; height: 20vh'>b<p style='margin: 0'>c"},
         {"<div style='margin: 0 max(0px, calc(50vw - 600px))'>a</div>"
-         "<p style='padding: calc(10vw - 60px) calc((100vw - 1200px) / 2) 9px'>b",
-         "<div>a</div><p style='padding: 0 0 9px'>b"},
+         "<p style='padding: calc(10vw - 60px) calc((100vw - 1200px) / 2) 9px'>b<i style='float: right'>c",
+         "<div>a</div><p style='padding: 0 0 9px'>b<i style='float: right'>c"},
         {"<p style='margin: 0 -10vw; max-inline-size: 200px; background: red'>12.5vw",
          "<p style='margin: 0 -32px; max-width: 200px; background: red'>12.5&#118;w"},
         {"<style>:root { --space: .25rem } p { padding: calc(var(--space) * 4); background: red }</style><p>a",
