@@ -1104,6 +1104,28 @@ TEST_F(Bodies, LeaveABlockGentlyThatIsPutFarIntoThemAtOnce) {
     EXPECT_NEAR(crate.transform.GetPosition().x, 5.7f, 0.1f);
 }
 
+TEST_F(Bodies, WhatAPlayerTakesAndDragsAgainstACupboardLiesOnTheFloorOnceHeLetsGo) {
+    AddGround();
+    Add<BoxCollider>("Cupboard", {2, 0.5f, 0}, Motion::kStatic)
+        .transform.SetRotation(AngleAxis(0.8f, Vector3f::kYAxis));
+    for (const float place : {-0.4f, -0.2f, 0.2f, 0.4f}) {
+        const Thing crate = Add<BoxCollider>("Crate", {0.6f, 0.45f, place}, Motion::kDynamic);
+        int frame = 0;
+        engine.steps.afterUpdate = [&] {
+            if (++frame == 25) {
+                crate.gameObject.DeactivateComponents();
+                crate.gameObject.Activate();
+            }
+            if (frame > 20 && frame < 70)
+                crate.transform.SetPosition(crate.transform.GetPosition() + Vector3f(0.06f, 0.006f, 0));
+        };
+        engine.RunFrames(150, 0.02f);
+        engine.steps = {};
+        EXPECT_NEAR(crate.transform.GetPosition().y, kRestHeight, 0.1f) << place;
+        crate.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, WhoWalksAndIsThenSentIntoAWallLeavesItByTheNearestSide) {
     AddGround();
     const Thing wall = Add<BoxCollider>("Wall", {0, 5, 0}, Motion::kStatic);
