@@ -88,6 +88,8 @@ private:
     bool UsesDeltas() const { return m_StateSynchronization == StateSynchronization::kReliableDelta; }
     /// False if a script destroyed the view.
     bool PackAndSend(uint8_t id, const Recipients& recipients, bool broadcast);
+    /// Of this player's own body: whether a script keeps it from going where its speed would take it.
+    bool IsInSomebodysHands(Rigidbody& body);
 
     StateSynchronization m_StateSynchronization = StateSynchronization::kReliableDelta;
     PPtr<Component> m_Observed;
@@ -103,6 +105,12 @@ private:
     std::vector<uint8_t> m_LastReceivedState;
     bool m_InitialStateReceived = false;
     RestingPlace m_RestingPlace;
+    struct {
+        double time = 0;
+        Vector3f place;
+        Vector3f velocity;
+    } m_LastMotion;  ///< Of this player's own body, as it was sent.
+    bool m_IsInSomebodysHands = false;
 
     DynamicBitSet m_InitialStateSent;
     DynamicBitSet m_InScope;

@@ -98,12 +98,17 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     std::optional<BodyMotion> told = m_RestingPlace.GetTold();
     // The others' time goes on, and with it would a body that has a speed. Its motors run on there, so they are told so
     // again and again.
-    const bool standsStill =
-        GetTimeManager().GetTimeScale() < kStandstill && GetNetworkManager().IsViewIDMine(m_ViewID);
-    auto* body = standsStill ? ObjectCast<Rigidbody>(observed) : nullptr;
+    auto* body = GetNetworkManager().IsViewIDMine(m_ViewID) ? ObjectCast<Rigidbody>(observed) : nullptr;
+    const bool standsStill = body && GetTimeManager().GetTimeScale() < kStandstill;
     const bool isHeldBack =
-        body && (body->GetVelocity() != Vector3f::kZero || body->GetAngularVelocity() != Vector3f::kZero);
-    if (body) told = {body->GetPosition(), body->GetRotation(), {}, {}};
+        standsStill && (body->GetVelocity() != Vector3f::kZero || body->GetAngularVelocity() != Vector3f::kZero);
+    if (standsStill) {
+        told = {body->GetPosition(), body->GetRotation(), {}, {}};
+    } else if (body && IsInSomebodysHands(*body)) {
+        const Vector3f down = NormalizeSafe(GetPhysicsManager().GetGravity());
+        const Vector3f fall = down * Dot(body->GetVelocity(), down);
+        told = {body->GetPosition(), body->GetRotation(), fall, body->GetAngularVelocity()};
+    }
     if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, told)) {
         NetLogError(GetInstanceID(),
                     "Network View synchronization of a %s is not supported. Pack its state from a script instead.",
@@ -130,6 +135,25 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     }
     m_LastSentState = std::move(record);
     return true;
+}
+
+// A ball that hits a crate in his hands gives it a speed. On the other screens it would fly off by that.
+bool NetworkView::IsInSomebodysHands(Rigidbody& body) {
+    constexpr float kLeastSpeed = 0.5f;
+    constexpr float kMostWay = 1;  // What comes back on the other side of the screen flies on there.
+    const double time = GetTimeManager().GetFixedTime();
+    if (time == m_LastMotion.time) return m_IsInSomebodysHands;
+
+    const auto [timeBefore, placeBefore, velocityBefore] =
+        std::exchange(m_LastMotion, {time, body.GetPosition(), body.GetVelocity()});
+    const Vector3f& velocity = m_LastMotion.velocity;
+    const Vector3f way = m_LastMotion.place - placeBefore;
+    const float square = Dot(velocity, velocity);
+    // In between, it has not been kicked, nor has it bounced.
+    const bool isSteady = square > kLeastSpeed * kLeastSpeed && Dot(velocity, velocityBefore) > square / 2;
+    const auto seconds = static_cast<float>(time - timeBefore);
+    m_IsInSomebodysHands = isSteady && Magnitude(way) < kMostWay && Dot(way, velocity) < square * seconds / 2;
+    return m_IsInSomebodysHands;
 }
 
 void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply) {

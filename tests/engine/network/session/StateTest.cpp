@@ -1872,6 +1872,38 @@ TEST_F(State, TheEndOfAChainThatSwingsInSomebodysHandsStaysThereThoughAStateIsLa
     }
 }
 
+// Its speed is that of a ball that has hit it in somebody's hands.
+TEST_F(State, WhatAScriptHoldsStaysThereForTheOthersWhateverItsSpeed) {
+    Host();
+    Remote& client = AddClient();
+    manager.SetSendGroupMask(0);
+    const auto [source, copy] = AddTwins<Rigidbody>();
+    Transform& place = *source.FindComponent<Transform>();
+    source.SetPosition({0, 9, 0});
+    source.SetVelocity({4, 0, 0});
+    // Frames without a physics step, with one and with two.
+    for (int frame = 0; frame < 60; ++frame) {
+        Run(frame % 3 ? 10 : 30);
+        // Each time to whoever is there, and then to who has just come.
+        for (int time = 0; frame % 4 == 3 && time < 2; ++time) SendState();
+        Mirror(client);
+        place.SetPosition({0, 9, 0});
+        if (frame < 12) continue;
+        EXPECT_NEAR(copy.GetPosition().x, 0, 0.2f) << frame;
+        EXPECT_EQ(copy.GetVelocity().x, 0) << frame;
+    }
+    // He lets it go. It comes back on the other side of the screen, and then meets bumpers.
+    for (const float speed : {4, 4, 4, -4, 4, -4}) {
+        Run(30);
+        source.SetVelocity({speed, 0, 0});
+        Run(40);
+        SendState();
+        Mirror(client);
+        EXPECT_NEAR(copy.GetVelocity().x, speed, 0.1f);
+        if (speed > 0) place.SetPosition(place.GetPosition() - Vector3f(20, 0, 0));
+    }
+}
+
 // Such as a crate that somebody carries, who stands still or walks on.
 TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     Host();
