@@ -13,11 +13,10 @@ public class AnimationTests : ScriptTest
         ExpectLog("stage fright");
         Check.True(Figure.Play("Talk"));
         yield return Frames(8);
-        CheckNotes("nothing 4 3 hello PingPong Talk null AnimationEvent waited");
+        CheckNotes("nothing 4 3 hello PingPong Walk null AnimationEvent waited");
 
-        transform.position = Vector3.one;
-        gameObject.SampleAnimation(puppet.clip, 0.05f);
-        Check.Near(Vector3.zero, transform.position);
+        gameObject.SampleAnimation(puppet.clip, 2.25f);
+        Check.Near(Vector3.right * 0.25f, transform.position);
     }
 
     public IEnumerator AStateIsOneObjectForAsLongAsItLives()

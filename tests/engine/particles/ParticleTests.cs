@@ -42,7 +42,10 @@ public class ParticleTests : ScriptTest
         Check.Equal(3, emitter.particles.Length);
         Check.Near(2, emitter.particles[0].size);
 
+        emitter.minEmission = emitter.maxEmission = 400;
+        emitter.emit = true;
         yield return Frames(50);
         Check.Near(4, emitter.particles[0].size, 0.15f);
+        Check.Near(403, emitter.particles.Length, 10);
     }
 }

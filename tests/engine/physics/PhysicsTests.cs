@@ -90,6 +90,7 @@ public class PhysicsTests : ScriptTest
         BoxCollider ground = Spawn<BoxCollider>();
         ground.size = new Vector3(10, 2, 10);
         ground.center = Vector3.up * -2;
+        ContactWitness floor = ground.gameObject.AddComponent<ContactWitness>();
         BoxCollider box = Spawn<BoxCollider>();
         box.gameObject.AddComponent<Rigidbody>();
         ContactWitness witness = box.gameObject.AddComponent<ContactWitness>();
@@ -99,6 +100,7 @@ public class PhysicsTests : ScriptTest
         GC.Collect();
         Collision landing = witness.landing;
         Check.True(landing.collider == ground && landing.rigidbody == null && landing.relativeVelocity.y > 3);
+        Check.Equal(box.gameObject.rigidbody, floor.landing.rigidbody);
         Check.Equal(4, landing.contacts.Length);
         foreach (ContactPoint contact in landing.contacts)
         {

@@ -11,13 +11,14 @@ public class MessageTests : ScriptTest
         gameObject.SendMessage("TakeInt", 2.7f);
         gameObject.SendMessage("TakeInt", -2.7);
         gameObject.SendMessage("TakeFloat", 3);
+        gameObject.SendMessage("TakeFloat", 7.0);
         gameObject.SendMessage("TakeLong", 4);
         gameObject.SendMessage("TakeVector", Vector3.up);
         gameObject.SendMessage("TakeObject", 5);
         gameObject.SendMessage("TakeNullable", 6);
         gameObject.SendMessage("TakeNothing", "ignored");
         gameObject.SendMessage("NoSuchMethod");
-        CheckNotes("2 -2 3 4 1 5 6 MessageTests");
+        CheckNotes("2 -2 3 7 4 1 5 6 MessageTests");
     }
 
     public void AnArgumentThatCannotFitIsReported()

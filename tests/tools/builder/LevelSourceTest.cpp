@@ -8,6 +8,7 @@
 #include "engine/object/NamedObject.h"
 #include "engine/object/UseClass.h"
 #include "engine/physics/PhysicsManager.h"
+#include "engine/render/lights/RenderSettings.h"
 #include "engine/scene/TagManager.h"
 #include "tests/tools/builder/BuilderFixture.h"
 #include "tools/yaml/SourceNode.h"
@@ -34,9 +35,11 @@ Low: {active: false, at: [0, 1, 0]}
 )");
     content.Write(
         "levels/Arena.yaml",
-        "include: levels/Main.yaml\nobjects: {Lamp: {}, Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}");
+        "include: levels/Main.yaml\nobjects: {Lamp: {}, Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}\n"
+        "RenderSettings: {fog: true, linearFogEnd: 50}");
     Play(R"(
 edit: {Wheel/Foot: {scale: 2, name: Tyre}}
+RenderSettings: {linearFogEnd: 70}
 objects:
   Hero: {turn: [0, 90, 0]}
   Lamp:
@@ -44,7 +47,7 @@ objects:
   $title:
     repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
     at: $place
-  Price$(x * 100)-$(floor(x * 100))-$(x * 40 % x): {repeat: [{x: 1024.11}]}
+  Price$(x * 100)-$(floor(x * 100))-$(x * 40 % x)-$(floor(-x)): {repeat: [{x: 1024.11}]}
   Plain: {from: [Mite, Low], active: true}
   Nest: {children: {Nest: , Egg$i: {repeat: 2}}, edit: {Nest: {at: [0, 1, 0]}, Egg*: {at: [0, 2, 0]}}}
   Hidden: {active: false, children: {Inside: , Shown: {active: true}}}
@@ -65,7 +68,7 @@ include: levels/Arena.yaml
         ASSERT_TRUE(GameObject::Find(path)) << path;
         EXPECT_EQ(GameObject::Find(path)->GetPosition(), position) << path;
     }
-    EXPECT_TRUE(GameObject::Find("Price102411-102411-0"));
+    EXPECT_TRUE(GameObject::Find("Price102411-102411-0--1025"));
     EXPECT_FALSE(GameObject::Find("Inside"));
     EXPECT_EQ(GameObject::Find("Tyre")->GetLocalScale(), Vector3f::kOne * 2);
     EXPECT_NEAR(GameObject::Find("Hero")->GetLocalEulerAngles().y, 90, 1e-3);
@@ -73,6 +76,8 @@ include: levels/Arena.yaml
     EXPECT_EQ(GameObject::Find("Mite02")->GetGameObject()->GetLayer(), 14);
     const PhysicsManager& physics = GetPhysicsManager();
     EXPECT_TRUE(physics.GetLayersCollide(14, 0) && physics.GetLayersCollide(0, 14) && !physics.GetLayersCollide(0, 0));
+    const RenderSettings::Settings& fog = GetRenderSettings().GetSettings();
+    EXPECT_TRUE(fog.fog && fog.linearFogEnd == 70);
     EXPECT_EQ(log.Text(), "");
 }
 
