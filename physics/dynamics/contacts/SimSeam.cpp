@@ -357,9 +357,7 @@ bool SimSeam::isRoundWall(const PhVec3& wayOut, const PhVec3& side) {
 bool SimSeam::staysAbove(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 up = wayOut.unit();
     // A ball must not get to a kerb any later than it does as deep as it lies.
-    PhVec3 above = wayOut + up * (kUnevenness * restDepth) + slideAlong(up).unit() * restDepth;
-    // What a script raises a little, as it draws it into a wall, still stands on the floor beside that.
-    if (RimRule::areAcross(dot(up, side))) above -= side * std::max(dot(above, side), 0.0f);
+    const PhVec3 above = wayOut + up * (kUnevenness * restDepth) + slideAlong(up).unit() * restDepth;
     findContactsAt(above, next, kUnevenness);
     // Nor may a thin wall let go what is nearly through it.
     const float excessDepth = findWayOut(next).length() - measureAlong(side, next) / 2;
