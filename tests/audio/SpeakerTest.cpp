@@ -64,6 +64,11 @@ TEST_F(SpeakerTest, ASoundComesFromTheSpeakersOnItsSideAtTheSameLoudness) {
     restart(k5Point1);
     play(steady, kModeLoop).setPan(0.5f);
     EXPECT_EQ(hearGains(), (Signal{0.5f, 1, 0, 0, 0, 0})) << "a 2D sound stays in front";
+    restart(kMono);
+    open(vexil::BytesOf(std::array{0.5f, 0.25f}), kModeRaw | kModeLoop,
+         {.channels = 2, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcmFloat});
+    play();
+    EXPECT_EQ(hearGains(), (Signal{0.75f, 0.75f})) << "both sides of a recording";
     system.close();
     EXPECT_EQ(system.setSpeakerMode(SpeakerMode{8}), kInvalidSpeaker);
 }

@@ -119,7 +119,7 @@ TEST_F(TrackerTest, VolumeCommandsTickByTick) {
         {{"C-4 02"}, {0}},
         {{"C-4 01 .. 901"}, {0}},
         {{"C-4 01 30 744", "... .. .. 700"}, {32, 32, 38, 43, 46, 47, 47, 46}},
-        {{"C-4 01", "=== .. .. ED2", "... .. 30"}, {64, 64, 64, 64, 64, 64, 64, 64, 0, 0, 0, 0, 32}},
+        {{"C-4 01", "=== .. .. ED2", "... .. 50"}, {64, 64, 64, 64, 64, 64, 64, 64, 0, 0, 0, 0, 64}},
         {{"C-4 01", "... .. .. 901"}, {64, 64, 64, 64, 64, 64, 64, 64}},
         {{"C-4 01 .. F02", "... .. 20 EE1", "... .. 30"}, {64, 64, 16, 16, 16, 16, 32}},
     };
@@ -184,7 +184,8 @@ TEST_F(TrackerTest, EnvelopesSustainLoopAndFade) {
     const std::pair<TestModule, Signal> cases[] = {
         {{.patterns = {{"C-4 01 .. F04", "", "C-4 01"}}, .volumeEnvelope = {1, points}},
          {0, 32, 64, 48, 32, 16, 0, 0, 0, 32, 64}},
-        {{.patterns = {{"C-4 01", "==="}}, .volumeEnvelope = {3, points, 1}}, {0, 32, 64, 64, 64, 64, 64, 48, 32}},
+        {{.patterns = {{"C-4 01", "===", "C-4 01"}}, .volumeEnvelope = {3, points, 1}},
+         {0, 32, 64, 64, 64, 64, 64, 48, 32, 16, 0, 0, 0, 32, 64, 64}},
         {{.patterns = {{"C-4 01", ""}}, .volumeEnvelope = {5, points, 0, 1, 2}}, {0, 32, 64, 48, 64, 48, 64}},
         {{.patterns = {{"C-4 01 .. L03"}}, .volumeEnvelope = {1, points}}, {48, 32}},
         {{.patterns = {{"C-4 01 .. L00"}}, .volumeEnvelope = {1, points}}, {0, 32, 64}},
@@ -250,7 +251,7 @@ TEST_F(TrackerTest, TheLengthFollowsJumpsBreaksLoopsAndTempo) {
         {{.patterns = {Rows(64)}, .bpm = 141}, 300255},
         {{.patterns = {Rows(2)}, .orders = {0, 3}}, 66 * kRow},
         {{.patterns = {{"", "... .. .. E60", "... .. .. E62", ""}}}, 8 * kRow},
-        {{.patterns = {{"... .. .. D02", ""}, Rows(4)}, .orders = {0, 1}}, 3 * kRow},
+        {{.patterns = {{"... .. .. D12", ""}, Rows(14)}, .orders = {0, 1}}, 3 * kRow},
         {{.patterns = {{"... .. .. D09", ""}, Rows(4)}, .orders = {0, 1}}, 5 * kRow},
         {{.patterns = {{"... .. .. B02|... .. .. D01", ""}, {"", "", "", "... .. .. D00"}},
           .orders = {0, 0, 1, 1},

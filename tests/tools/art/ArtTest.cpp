@@ -444,11 +444,12 @@ TEST(Sound, NoNoteIsLostBehindTheEnd) {
     }
 }
 
-TEST(Sound, AHighpassHalvesWhatLiesTwoOctavesBelowItAndDetuneAddsATone) {
+TEST(Sound, AVoiceHasTheTonesThatItsKeysAskForAndNoOthers) {
     const std::vector<float> samples =
         SynthesizeSound(
             SourceNode::Parse("{length: 1, loop: true, peak: 1, voices: [{wave: sine, pitch: 100, "
-                              "highpass: 400}, {wave: sine, pitch: 5000}, {wave: sine, pitch: 1000, detune: 12}]}",
+                              "highpass: 400}, {wave: sine, pitch: 5000}, {wave: sine, pitch: 1000, detune: 12}, "
+                              "{wave: saw, pitch: 3000}]}",
                               "sound.yaml"))
             .samples;
     const auto getLevel = [&](double hertz) {
@@ -460,6 +461,22 @@ TEST(Sound, AHighpassHalvesWhatLiesTwoOctavesBelowItAndDetuneAddsATone) {
     };
     EXPECT_NEAR(getLevel(100) / getLevel(5000), 0.5, 0.05);
     EXPECT_NEAR(getLevel(2000) / getLevel(1000), 1, 0.05);
+    // The saw's 15th harmonic is beyond what a recording can hold, and must not fold back to 900 Hz.
+    EXPECT_LT(getLevel(900) / getLevel(3000), 0.005);
+}
+
+TEST(Sound, ANoteSwellsAndDiesAwayInItsVoicesTimes) {
+    const std::vector<float> samples =
+        SynthesizeSound(SourceNode::Parse("{length: 1, peak: 1, voices: [{wave: sine, pitch: 441, attack: 0.2, "
+                                          "decay: 0.4}]}",
+                                          "sound.yaml"))
+            .samples;
+    const auto getPeakAt = [&](float seconds) {
+        return std::ranges::max(std::span(samples).subspan(static_cast<size_t>(seconds * kSoundSampleRate), 100));
+    };
+    EXPECT_NEAR(getPeakAt(0.1f), 0.64f, 0.02f);
+    EXPECT_NEAR(getPeakAt(0.2f), 1, 0.02f);
+    EXPECT_NEAR(getPeakAt(0.6f), 0.37f, 0.02f);
 }
 
 TEST(Sound, APannedVoiceEchoesFromTheOtherSide) {
