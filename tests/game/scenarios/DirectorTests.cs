@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Collections.Generic;
 using VexilEngine;
 using static TPStageDirector;
 
@@ -6,6 +7,9 @@ using static TPStageDirector;
 public class DirectorTests : StageTest
 {
     static readonly TPEnemyPool[] Roamers = System.Array.FindAll(pools, pool => pool.kind.wave != null);
+
+    /// Which spawn points `ClearStage` has found creatures at.
+    readonly List<int> sides = new List<int>();
 
     protected override int FrameLimit => 40000;
 
@@ -24,7 +28,10 @@ public class DirectorTests : StageTest
         yield return Until(() => triggers.ActiveCount > 0, 12, "a spire");
         Check.Near(19, Time.time - landed, 0.3f, "the first spire");
         Check.True(triggers[0].transform.position.magnitude > 220, "it keeps its distance");
+        Check.Equal(2, wardens.ActiveCount, "its wardens");
+        int mitesBefore = mites.ActiveCount;
         yield return Until(() => hoppers.ActiveCount > 0, 0.25f, "the hopper that comes with it");
+        Check.True(mites.ActiveCount >= mitesBefore + 3, "so do mites");
         var director = Find<TPStageDirector>();
         director.triggerPlaces = new[] { director.triggerPlaces[triggers[0].Place] };
         triggers[0].Place = 0;
@@ -114,6 +121,7 @@ public class DirectorTests : StageTest
             return Time.time - lastArrival > 9;
         }, 60, "a lull");
         Check.Near(25 + 100, lastArrival - landed, 30 + 3.3f, "its beginning");
+        Check.True(sides.Count > 5, "groups come from any side");
 
         yield return Until(() => mites.ActiveCount > 0, 3, "the rush");
         Time.timeScale = 1;
@@ -121,7 +129,9 @@ public class DirectorTests : StageTest
             yield return Until(() => pool.ActiveCount == pool.kind.CurrentWave.maxActive, 1.1f, pool.kind.name);
 
         Time.timeScale = 3;
+        sides.Clear();
         ClearStage();
+        Check.True(sides.Count > 2, "the rush comes from several sides");
         triggers.DisableAll();
         yield return Until(ClearStage, 6, "the waves come back");
         Check.Near(12, waited, 2.7f, "the second lull");
@@ -233,7 +243,7 @@ public class DirectorTests : StageTest
     }
 
     /// Takes every roaming creature off the stage, and tells whether there was one.
-    static bool ClearStage()
+    bool ClearStage()
     {
         bool found = false;
         foreach (TPEnemyPool pool in Roamers)
@@ -241,8 +251,13 @@ public class DirectorTests : StageTest
             for (int slot = 0; slot < pool.kind.poolSize && pool.ActiveCount > 0; slot++)
             {
                 found = true;
-                if (pool[slot].enabled)
-                    pool[slot].Retire();
+                if (!pool[slot].enabled)
+                    continue;
+                Transform[] points = Find<TPStageDirector>().spawnPoints;
+                int side = System.Array.FindIndex(points, point => pool[slot].DistanceTo(point.position) < 120);
+                if (!sides.Contains(side))
+                    sides.Add(side);
+                pool[slot].Retire();
             }
         }
         return found;

@@ -15,7 +15,8 @@ public class SuspendedGameTests : StageTest
         TPGameState.score = 1234;
         TPGameState.lives = 2;
         TPGameState.gauge = 87.6f;
-        TPGameState.phaseTime = 39;
+        TPGameState.phase = 1;
+        TPGameState.phaseTime = 59;
         TPGameState.dropCount = 5;
         Hero.position = new Vector3(40, 0, -20);
         var gulper = (TPEnemy2)Place(gulpers, Ahead(400));
@@ -51,7 +52,7 @@ public class SuspendedGameTests : StageTest
         yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
         yield return Seconds(1.8f);
         Check.True(TPPlayer.hitLock, "nothing hurts him for two seconds");
-        yield return Until(() => TPGameState.phase == 1, 0.1f, "the second phase comes when it would have come");
+        yield return Until(() => TPGameState.phase == 2, 0.1f, "the third phase comes when it would have come");
     }
 
     public IEnumerator TheHeroComesBackInWhateverHeWasSteering()
