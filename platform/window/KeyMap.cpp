@@ -97,10 +97,10 @@ std::optional<Vector2f> KeyMap::FindPlace(const Control& control, Vector2f scree
     }
     if (!isWorked) return std::nullopt;
 
-    // The cursor may be in the bars beside the picture.
+    // A cursor in the bars beside the picture may come as a point just past its edge.
     if (control.followsCursor)
-        return Vector2f{std::clamp(m_Cursor.x, 0.0f, screen.x - 1) + control.center.x,
-                        std::clamp(m_Cursor.y, 0.0f, screen.y - 1) - control.center.y};
+        return Vector2f{std::min(m_Cursor.x, screen.x - 1) + control.center.x,
+                        std::min(m_Cursor.y, screen.y - 1) - control.center.y};
     const Vector2f place = control.center + pull * (control.reach / std::max(Magnitude(pull), 1.0f));
     return Vector2f{place.x, screen.y - place.y};
 }
