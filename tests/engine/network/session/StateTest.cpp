@@ -1881,6 +1881,9 @@ TEST_F(State, WhatAScriptHoldsStaysThereForTheOthersWhateverItsSpeed) {
     Transform& place = *source.FindComponent<Transform>();
     source.SetPosition({0, 9, 0});
     source.SetVelocity({4, 0, 0});
+    source.SetAngularVelocity({0, 2, 0});
+    // In games with small things.
+    GetPhysicsManager().SetGravity({0, -98.1f, 0});
     // Frames without a physics step, with one and with two.
     for (int frame = 0; frame < 60; ++frame) {
         Run(frame % 3 ? 10 : 30);
@@ -1889,7 +1892,11 @@ TEST_F(State, WhatAScriptHoldsStaysThereForTheOthersWhateverItsSpeed) {
         Mirror(client);
         place.SetPosition({0, 9, 0});
         if (frame < 12) continue;
+        if (frame % 4 == 3) {
+            EXPECT_NEAR(copy.GetAngularVelocity().y, 2, 0.2f) << "It turns in his hands.";
+        }
         EXPECT_NEAR(copy.GetPosition().x, 0, 0.2f) << frame;
+        EXPECT_NEAR(copy.GetPosition().y, 9, 0.08f) << "falls at " << frame;
         EXPECT_EQ(copy.GetVelocity().x, 0) << frame;
     }
     // He lets it go. It comes back on the other side of the screen, and then meets bumpers.
