@@ -22,6 +22,7 @@ private:
     SimBodyShape* bodyShape = nullptr;  ///< What the bounds follow, if anything.
     void* userData = nullptr;
     uint32_t group = 0;
+    bool isPlaced = false;  ///< An update has seen it, so that it may have pairs.
 };
 
 /// The broad phase of a context: its volumes and their overlapping pairs. The kinds differ in how they find them.
@@ -79,6 +80,8 @@ protected:
     SimBroadPhasePairMap pairs;  ///< Of volume indices.
 
 private:
+    SimVolume* allocateVolume();
+    void freeVolumesWithoutPairs();
     bool isReported(DynOverlapList list) const;
     void collectRemovedVolumes();
 

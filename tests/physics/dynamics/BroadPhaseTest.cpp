@@ -132,6 +132,16 @@ TEST_P(BroadPhase, FollowsAWorldThatFillsTurnsAndEmpties) {
     EXPECT_GT(pairsSeen, 500u);
 }
 
+// During a pause, an editor may build its level anew at each click.
+TEST_P(BroadPhase, HasRoomForWhateverComesAndGoesBetweenTwoUpdates) {
+    for (int i = 0; i < 70000; ++i) DynVolumeDestroy(DynVolumeCreate(world.context, {.extents = PhVec3(1)}));
+    const DynHandle last = DynVolumeCreate(world.context, {.group = 1, .extents = PhVec3(1)});
+    ASSERT_NE(last, kDynNoHandle);
+    const DynHandle other = DynVolumeCreate(world.context, {.group = 2, .extents = PhVec3(1)});
+    LowWorld::finish(DynBroadPhaseUpdate(world.context));
+    EXPECT_EQ(overlaps(world.context, DynOverlapList::kCreated), (PairSet{std::minmax(last, other)}));
+}
+
 TEST_P(BroadPhase, SurvivesCoordinatesThatAreNotNumbers) {
     const DynHandle lost = DynVolumeCreate(world.context, {.group = 1, .center = PhVec3(NAN), .extents = PhVec3(1)});
     DynVolumeCreate(world.context, {.group = 2, .extents = PhVec3(INFINITY)});
