@@ -68,7 +68,9 @@ TEST_F(Cameras, AWorldPointIsDrawnAtItsScreenPointInEveryOrientation) {
                             .orthographic = orthographic,
                             .orthographicSize = 6});
         for (const ScreenOrientation orientation : kOrientations) {
+            camera.SetEnabled(!orthographic);  // One that is off meanwhile fits the turned screen, too.
             SetOrientation(orientation);
+            camera.SetEnabled(true);
             device.Clear(kClearAll, ColorRGBAf::kBlack);
             engine.RunFrames();
 

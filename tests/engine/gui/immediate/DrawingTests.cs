@@ -174,6 +174,8 @@ public class DrawingTests : GUITest
         {
             GUI.backgroundColor = Color.transparent;
             GUI.enabled = !flags.Contains("disabled");
+            style.m_OnNormal.m_Background = flags.Contains("plain") ? null : Wide;
+            style.contentOffset = Vector2.zero;  // Renews the engine's copy.
             if (IsRepaint)
             {
                 style.Draw(Area, new GUIContent("MMM"), flags.Contains("hover"), flags.Contains("active"),
@@ -181,7 +183,7 @@ public class DrawingTests : GUITest
             }
         });
         string[] cases =
-            { "hover", "hover active focus", "hover focus", "on", "on hover", "active", "hover disabled" };
+            { "hover", "hover active focus", "hover focus", "on", "on hover", "active", "hover disabled", "on plain" };
         foreach (string each in cases)
         {
             yield return Show(() => flags = each);
@@ -190,7 +192,7 @@ public class DrawingTests : GUITest
                 red = Mathf.Max(red, GUIDriver.GetPixel(x, 28).r);
             Note((int)(red * 5 + 0.9f));
         }
-        CheckNotes("1 2 3 4 4 0 0");
+        CheckNotes("1 2 3 4 4 0 0 0");
     }
 
     public IEnumerator TurningAboutAPivotCarriesWhatIsDrawnAfterIt()
