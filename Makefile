@@ -56,8 +56,11 @@ help: ## List these commands.
 packages: forget-moved
 	@bash tools/install-packages.sh
 
-# CMake refuses a folder that has been moved since, or that another generator has set up.
+# CMake refuses a folder that has been moved since, or that another generator has set up. Where folders belong to root,
+# as after `sudo make run`, it fails in a thousand lines.
 forget-moved:
+	@test -z "$$(find build/ -type d ! -writable -print -quit 2>/dev/null)" || { \
+		echo "Somebody else, perhaps root, has built here. Type: sudo chown -R $$(id -un) build/" >&2; exit 1; }
 	@for cache in $(wildcard build/CMakeCache.txt build/*/CMakeCache.txt build/tests/*/CMakeCache.txt); do \
 		place=$$(sed -n 's/^CMAKE_CACHEFILE_DIR:INTERNAL=//p' $$cache); \
 		[ "$$place" -ef $${cache%/*} ] && grep -qx CMAKE_GENERATOR:INTERNAL=Ninja $$cache || \
