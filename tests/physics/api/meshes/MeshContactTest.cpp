@@ -461,6 +461,14 @@ TEST_F(MeshContacts, AWallOnTilesStopsWhatIsStillDeepInItOrInTheFloor) {
     }
 }
 
+TEST_F(MeshContacts, ABallThatIsSetIntoAWallOnTilesDoesNotLeaveThroughThem) {
+    for (int i = 0; i < 16; ++i) addStatic({i % 4 - 1.5f, -0.1f, i / 4 - 1.5f}, PhBoxShapeDesc({0.5f, 0.1f, 0.5f}));
+    addStatic({0, 1.5f, 0}, PhBoxShapeDesc({2, 1.5f, 0.45f}));
+    const PhActor& ball = addBody({0.3f, 0.9f, 0.3f}, PhSphereShapeDesc(0.9f));
+    run(150);
+    EXPECT_GT(ball.getGlobalPosition().y, 0.8f);
+}
+
 TEST_F(MeshContacts, ShardsThatSlideAgainstAWallDoNotSlipOutBelowIt) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
     addStatic({0, -0.5f, 0}, PhBoxShapeDesc({3, 0.5f, 20}));
