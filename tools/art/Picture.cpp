@@ -172,12 +172,15 @@ Drawing DrawSvg(const std::string& svg, const std::string& file) {
     return drawing;
 }
 
-/// The renderer knows some formats, and looks only in and below the sheet's folder.
+/// The renderer knows some formats, and looks only in and below the sheet's folder. What it can show may be empty, as
+/// the last picture of an explosion is, so the filter paints all of its place.
 bool CanShow(const std::string& photograph, const std::string& file) {
-    const Drawing drawing = DrawSvg(R"(<svg xmlns="http://www.w3.org/2000/svg" width="16" height="16"><image href=")" +
-                                        photograph + R"(" width="16" height="16" preserveAspectRatio="none"/></svg>)",
-                                    file);
-    return std::ranges::any_of(drawing.argb, [](uint32_t pixel) { return pixel != 0; });
+    const Drawing drawing =
+        DrawSvg(R"(<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"><filter id="full"><feFlood/></filter>)"
+                R"(<image filter='url(#full)' width="1" height="1" href=")" +
+                    photograph + R"("/></svg>)",
+                file);
+    return drawing.argb[0] != 0;
 }
 
 /// The renderer would silently leave out whatever a misspelt reference stands for.

@@ -170,11 +170,12 @@ TEST(Model, AMistakeIsReportedWithItsLine) {
 
 TEST(Picture, ASymbolIsDrawnAloneWithStraightAlphaAndTheBottomRowFirst) {
     const TemporaryFolder folder;
+    folder.Write("empty.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="3" height="4"/>)");
     const std::string file = folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg">
         <rect id="top" width="3" height="1" fill="#f00" opacity=".5"/>
         <symbol class="drawn elsewhere" viewBox='0,0,8.7,9' id='Other'><rect width="9" height="9"/></symbol>
         <!-- <symbol id="Bar" viewBox="0 0 9 9"><image href="deleted.png"/></symbol> -->
-        <symbol id="Bar" viewBox="0 0 3 4"><use href="#top"/></symbol></svg>)");
+        <symbol id="Bar" viewBox="0 0 3 4"><image href="empty.svg"/><use href="#top"/></symbol></svg>)");
 
     EXPECT_EQ(ListSvgSymbols(file), (std::vector<std::string>{"Other", "Bar"}));
     const Picture bar = RasterizeSvg(file, "Bar");
