@@ -26,6 +26,7 @@ using Owned = std::unique_ptr<T, Release<kRelease>>;
 /// In pixels. Textures take no more.
 constexpr int kLongestSide = 10000;
 
+/// Its size is in pixels.
 struct Symbol {
     std::string id;
     int width;
@@ -56,7 +57,7 @@ std::string ReadAttribute(const std::string& tag, const std::regex& pattern) {
 }
 
 /// A symbol without an id or a size is no picture, but may be part of one.
-std::vector<Symbol> FindSymbols(const std::string& svg) {
+std::vector<Symbol> FindSymbols(const std::string& svg, int sharpness, const std::string& file) {
     static const std::regex pattern("<symbol\\s[^>]*");
     static const std::regex idPattern = AttributePattern("id");
     static const std::regex boxPattern = AttributePattern("viewBox");
@@ -67,7 +68,12 @@ std::vector<Symbol> FindSymbols(const std::string& svg) {
         std::ranges::replace(box, ',', ' ');
         float left, top, width, height;
         if (id.empty() || std::sscanf(box.c_str(), "%f %f %f %f", &left, &top, &width, &height) != 4) continue;
-        symbols.push_back({id, RoundToInt(width), RoundToInt(height)});
+
+        const auto [shorter, longer] = std::minmax({RoundToInt(width), RoundToInt(height)});
+        const int longest = kLongestSide / sharpness;
+        if (shorter < 1 || longer > longest)
+            throw SourceError(Format("%s: the sides of '%s' must be from 1 to %d", file.c_str(), id.c_str(), longest));
+        symbols.push_back({id, RoundToInt(width) * sharpness, RoundToInt(height) * sharpness});
     }
     return symbols;
 }
@@ -114,24 +120,25 @@ std::string CopyInheritedAttributes(const std::string& tag) {
     return attributes;
 }
 
-/// A document that keeps all of `svg` as definitions and shows only the one symbol.
-std::string ShowOnly(const std::string& svg, const std::string& id, int sharpness, const std::string& file) {
-    const std::vector<Symbol> symbols = FindSymbols(svg);
-    const auto symbol = std::ranges::find(symbols, id, &Symbol::id);
-    if (symbol == symbols.end()) throw SourceError(file + ": no <symbol id=\"" + id + "\" viewBox=...>");
+/// Of the element that draws the symbol.
+std::string GetDrawerID(size_t symbol) {
+    return "drawn-" + std::to_string(symbol);
+}
 
-    const int longest = kLongestSide / sharpness;
-    if (std::min(symbol->width, symbol->height) < 1 || std::max(symbol->width, symbol->height) > longest) {
-        throw SourceError(Format("%s: the sides of '%s' must be from 1 to %d", file.c_str(), id.c_str(), longest));
-    }
-
+/// A document that keeps all of `svg` as definitions and draws each symbol by an element of its own.
+std::string ShowSymbols(const std::string& svg, const std::vector<Symbol>& symbols, const std::string& file) {
     const size_t root = svg.find("<svg");
     if (root == std::string::npos) throw SourceError(file + ": no <svg>");
 
-    return Format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="%d" height="%d")", symbol->width * sharpness,
-                  symbol->height * sharpness) +
-           CopyInheritedAttributes(svg.substr(root, svg.find('>', root) - root)) + "><defs>" + svg.substr(root) +
-           R"(</defs><use href="#)" + id + R"("/></svg>)";
+    std::string document = R"(<svg xmlns="http://www.w3.org/2000/svg")" +
+                           CopyInheritedAttributes(svg.substr(root, svg.find('>', root) - root)) + "><defs>" +
+                           svg.substr(root) + "</defs>";
+    for (size_t i = 0; i < symbols.size(); ++i) {
+        document += Format(R"(<use id="%s" width="%d" height="%d" href="#)", GetDrawerID(i).c_str(), symbols[i].width,
+                           symbols[i].height) +
+                    symbols[i].id + R"("/>)";
+    }
+    return document + "</svg>";
 }
 
 void ThrowIfFailed(GError* error, const std::string& file) {
@@ -150,37 +157,28 @@ Owned<RsvgHandle, g_object_unref> ParseSvg(const std::string& svg, const std::st
     return Owned<RsvgHandle, g_object_unref>(handle);
 }
 
-struct Drawing {
-    int width;
-    int height;
-    std::vector<uint32_t> argb;  ///< Premultiplied, in rows from the top.
-};
-
-Drawing DrawSvg(const std::string& svg, const std::string& file) {
-    const auto handle = ParseSvg(svg, file);
-    RsvgRectangle view{};
-    rsvg_handle_get_intrinsic_size_in_pixels(handle.get(), &view.width, &view.height);
-    Drawing drawing{SaturatingCast<int>(view.width), SaturatingCast<int>(view.height), {}};
-    drawing.argb.resize(static_cast<size_t>(drawing.width) * drawing.height);
-    const Owned<cairo_surface_t, cairo_surface_destroy> surface(
-        cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(drawing.argb.data()), CAIRO_FORMAT_ARGB32,
-                                            drawing.width, drawing.height, drawing.width * 4));
+/// Premultiplied pixels, in rows from the top. Only the element of that name is drawn, or all if it is null.
+std::vector<uint32_t> DrawSvg(RsvgHandle& document, const char* element, int width, int height,
+                              const std::string& file) {
+    std::vector<uint32_t> argb(static_cast<size_t>(width) * height);
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(cairo_image_surface_create_for_data(
+        reinterpret_cast<unsigned char*>(argb.data()), CAIRO_FORMAT_ARGB32, width, height, width * 4));
     const Owned<cairo_t, cairo_destroy> canvas(cairo_create(surface.get()));
+    const RsvgRectangle view{0, 0, static_cast<double>(width), static_cast<double>(height)};
     GError* error = nullptr;
-    rsvg_handle_render_document(handle.get(), canvas.get(), &view, &error);
+    rsvg_handle_render_layer(&document, canvas.get(), element, &view, &error);
     ThrowIfFailed(error, file);
-    return drawing;
+    return argb;
 }
 
 /// The renderer knows some formats, and looks only in and below the sheet's folder. What it can show may be empty, as
 /// the last picture of an explosion is, so the filter paints all of its place.
 bool CanShow(const std::string& photograph, const std::string& file) {
-    const Drawing drawing =
-        DrawSvg(R"(<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"><filter id="full"><feFlood/></filter>)"
-                R"(<image filter='url(#full)' width="1" height="1" href=")" +
-                    photograph + R"("/></svg>)",
-                file);
-    return drawing.argb[0] != 0;
+    const auto document = ParseSvg(R"(<svg xmlns="http://www.w3.org/2000/svg"><filter id="full"><feFlood/></filter>)"
+                                   R"(<image filter='url(#full)' width="1" height="1" href=")" +
+                                       photograph + R"("/></svg>)",
+                                   file);
+    return DrawSvg(*document, nullptr, 1, 1, file)[0] != 0;
 }
 
 /// The renderer would silently leave out whatever a misspelt reference stands for.
@@ -232,17 +230,30 @@ void BleedColors(Picture& picture) {
 
 }  // namespace
 
-Picture RasterizeSvg(const std::string& file, const std::string& symbol) {
+std::vector<std::pair<std::string, Picture>> RasterizeSvg(const std::string& file) {
     const std::string svg = ReadSource(file);
+    CheckReferences(svg, file);
     const int sharpness = FindSharpness(svg);
-    const Drawing drawing = DrawSvg(ShowOnly(svg, symbol, sharpness, file), file);
-    Picture picture{drawing.width, drawing.height, {}, sharpness};
-    for (int y = picture.height - 1; y >= 0; --y) {
-        for (int x = 0; x < picture.width; ++x)
-            picture.pixels.push_back(Unpremultiply(drawing.argb[y * picture.width + x]));
+    const std::vector<Symbol> symbols = FindSymbols(svg, sharpness, file);
+    if (symbols.empty()) return {};
+
+    // To read a set of a thousand icons takes longer than to draw one. But what was read keeps the photographs that it
+    // has drawn.
+    const std::string document = ShowSymbols(svg, symbols, file);
+    const size_t symbolsAtOnce = svg.find("<image") == std::string::npos ? symbols.size() : 16;
+    Owned<RsvgHandle, g_object_unref> handle;
+    std::vector<std::pair<std::string, Picture>> pictures;
+    for (const auto& [id, width, height] : symbols) {
+        if (pictures.size() % symbolsAtOnce == 0) handle = ParseSvg(document, file);
+        const std::string drawer = "#" + GetDrawerID(pictures.size());
+        const std::vector<uint32_t> argb = DrawSvg(*handle, drawer.c_str(), width, height, file);
+        Picture& picture = pictures.emplace_back(id, Picture{width, height, {}, sharpness}).second;
+        for (int y = height - 1; y >= 0; --y) {
+            for (int x = 0; x < width; ++x) picture.pixels.push_back(Unpremultiply(argb[y * width + x]));
+        }
+        BleedColors(picture);
     }
-    BleedColors(picture);
-    return picture;
+    return pictures;
 }
 
 // Colours are weighted by alpha, so that what is transparent does not darken the edges.
@@ -267,14 +278,6 @@ Picture Halve(const Picture& source) {
     }
     BleedColors(half);
     return half;
-}
-
-std::vector<std::string> ListSvgSymbols(const std::string& file) {
-    const std::string svg = ReadSource(file);
-    CheckReferences(svg, file);
-    std::vector<std::string> ids;
-    for (const Symbol& symbol : FindSymbols(svg)) ids.push_back(symbol.id);
-    return ids;
 }
 
 }  // namespace vexil

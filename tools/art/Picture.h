@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/math/Color.h"
@@ -18,15 +19,12 @@ struct Picture {
     const ColorRGBA32& At(int x, int y) const { return pixels[y * width + x]; }
 };
 
-/// Draws the <symbol> with that id at the size of its viewBox, times the file's `data-sharpness` if it has one. One
-/// file can so hold a whole screen's pictures and the shapes they share. Throws a SourceError.
-Picture RasterizeSvg(const std::string& file, const std::string& symbol);
+/// Draws each <symbol> that has an id and a viewBox, in the file's order, at the size of that viewBox, times the file's
+/// `data-sharpness` if it has one. One file can so hold a whole screen's pictures and the shapes they share. Throws a
+/// SourceError, also if the file refers to an id that nothing has.
+std::vector<std::pair<std::string, Picture>> RasterizeSvg(const std::string& file);
 
 /// The next mip level.
 Picture Halve(const Picture& source);
-
-/// The ids of the symbols of an SVG file that have a viewBox, in the file's order. Throws a SourceError if the
-/// file refers to an id that nothing has.
-std::vector<std::string> ListSvgSymbols(const std::string& file);
 
 }  // namespace vexil

@@ -177,21 +177,24 @@ TEST(Picture, ASymbolIsDrawnAloneWithStraightAlphaAndTheBottomRowFirst) {
         <!-- <symbol id="Bar" viewBox="0 0 9 9"><image href="deleted.png"/></symbol> -->
         <symbol id="Bar" viewBox="0 0 3 4"><image href="empty.svg"/><use href="#top"/></symbol></svg>)");
 
-    EXPECT_EQ(ListSvgSymbols(file), (std::vector<std::string>{"Other", "Bar"}));
-    const Picture bar = RasterizeSvg(file, "Bar");
+    const auto pictures = RasterizeSvg(file);
+    ASSERT_EQ(pictures.size(), 2u);
+    EXPECT_EQ(pictures[0].first, "Other");
+    EXPECT_EQ(pictures[0].second.pixels.size(), 81u);
+    const auto& [name, bar] = pictures[1];
+    EXPECT_EQ(name, "Bar");
     ASSERT_EQ(bar.pixels.size(), 12u);
     EXPECT_EQ(bar.At(2, 3), (ColorRGBA32{255, 0, 0, 128}));
     EXPECT_EQ(bar.At(2, 2), (ColorRGBA32{255, 0, 0, 0}));
-    EXPECT_EQ(RasterizeSvg(file, "Other").pixels.size(), 81u);
-    EXPECT_THROW(RasterizeSvg(file, "Missing"), SourceError);
+}
+
+Picture DrawOnlySymbol(const std::string& sheet) {
+    return RasterizeSvg(TemporaryFolder().Write("sheet.svg", sheet)).at(0).second;
 }
 
 TEST(Picture, ASharpSheetIsDrawnLarger) {
-    const TemporaryFolder folder;
-    const Picture dot =
-        RasterizeSvg(folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" data-sharpness="3">
-        <symbol id="Dot" viewBox="0 0 2 1"><rect width="1" height="1"/></symbol></svg>)"),
-                     "Dot");
+    const Picture dot = DrawOnlySymbol(R"(<svg xmlns="http://www.w3.org/2000/svg" data-sharpness="3">
+        <symbol id="Dot" viewBox="0 0 2 1"><rect width="1" height="1"/></symbol></svg>)");
     ASSERT_EQ(std::pair(dot.width, dot.height), std::pair(6, 3));
     EXPECT_EQ(dot.At(2, 0).a, 255);
     EXPECT_EQ(dot.At(3, 0).a, 0);
@@ -201,22 +204,17 @@ TEST(Picture, ASharpSheetIsDrawnLarger) {
 }
 
 TEST(Picture, InheritsTheColoursOfItsSheet) {
-    const TemporaryFolder folder;
-    const Picture line = RasterizeSvg(
-        folder.Write("icons.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" style="display: none"
-        fill="none" stroke='#0f0' stroke-width="2"><symbol id="Line" viewBox="0 0 4 4"><path d="M0 1H4V9H0"/></symbol></svg>)"),
-        "Line");
+    const Picture line = DrawOnlySymbol(
+        R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" style="display: none"
+        fill="none" stroke='#0f0' stroke-width="2"><symbol id="Line" viewBox="0 0 4 4"><path d="M0 1H4V9H0"/></symbol></svg>)");
     EXPECT_EQ(line.At(0, 3), (ColorRGBA32{0, 255, 0, 255}));
     EXPECT_EQ(line.At(0, 0).a, 0);
 }
 
 // A filter mixes the colours of neighbours, however faint these are.
 TEST(Picture, TheEdgesOfAShapeHaveItsColour) {
-    const TemporaryFolder folder;
-    const Picture hills =
-        RasterizeSvg(folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Hills"
-        viewBox="0 0 64 32"><path d="M0 32 V9 Q16 1 31.1 30 Q45 1 64 9 V32z" fill="#40a020"/></symbol></svg>)"),
-                     "Hills");
+    const Picture hills = DrawOnlySymbol(R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Hills"
+        viewBox="0 0 64 32"><path d="M0 32 V9 Q16 1 31.1 30 Q45 1 64 9 V32z" fill="#40a020"/></symbol></svg>)");
     for (const Picture& picture : {hills, Halve(hills)}) {
         for (int y = 1; y < picture.height - 1; ++y) {
             for (int x = 1; x < picture.width - 1; ++x) {
@@ -246,7 +244,7 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
           {"hud/a.svg", "../theme.svg", "a.svg:2: '../theme.svg' is not in"}}) {
         std::string message;
         try {
-            ListSvgSymbols(folder.Write(sheet, include(included)));
+            RasterizeSvg(folder.Write(sheet, include(included)));
         } catch (const SourceError& error) {
             message = error.what();
         }

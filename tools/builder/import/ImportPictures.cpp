@@ -68,11 +68,10 @@ Draft& AddFontMaterial(AssetLibrary& assets, const std::string& name, const std:
 
 void ImportPictures(const ContentFolder& folder, AssetLibrary& assets) {
     for (const std::string& file : folder.ListFiles("pictures", ".svg")) {
-        for (const std::string& symbol : ListSvgSymbols(file)) {
-            Draft& texture = assets.Add(ClassID::kTexture2D, symbol, file);
-            const Picture picture = RasterizeSvg(file, symbol);
+        for (auto& [name, picture] : RasterizeSvg(file)) {
+            Draft& texture = assets.Add(ClassID::kTexture2D, name, file);
             StorePicture(texture, picture, TextureFormat::kRGBA32, /*hasMipMaps=*/false);
-            if (picture.sharpness == 1) assets.picturesWithoutMipMaps.emplace(&texture, picture);
+            if (picture.sharpness == 1) assets.picturesWithoutMipMaps.emplace(&texture, std::move(picture));
         }
     }
 }
