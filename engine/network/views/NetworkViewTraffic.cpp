@@ -144,10 +144,12 @@ bool NetworkView::IsInSomebodysHands(Rigidbody& body) {
     const double time = GetTimeManager().GetFixedTime();
     if (time == m_LastMotion.time) return m_IsInSomebodysHands;
 
+    // The middle of a gate that turns has a speed, while the gate's place is its hinge.
+    const Vector3f place = body.GetPosition();
     const auto [timeBefore, placeBefore, velocityBefore] =
-        std::exchange(m_LastMotion, {time, body.GetPosition(), body.GetVelocity()});
+        std::exchange(m_LastMotion, {time, place, body.GetPointVelocity(place)});
     const Vector3f& velocity = m_LastMotion.velocity;
-    const Vector3f way = m_LastMotion.place - placeBefore;
+    const Vector3f way = place - placeBefore;
     const float square = Dot(velocity, velocity);
     // In between, it has not been kicked, nor has it bounced.
     const bool isSteady = square > kLeastSpeed * kLeastSpeed && Dot(velocity, velocityBefore) > square / 2;

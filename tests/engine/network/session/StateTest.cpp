@@ -1911,6 +1911,29 @@ TEST_F(State, WhatAScriptHoldsStaysThereForTheOthersWhateverItsSpeed) {
     }
 }
 
+// Its middle moves, though its place is at the post.
+TEST_F(State, AGateTurnsOnForTheOthersBetweenTwoStates) {
+    Host();
+    Remote& client = AddClient();
+    manager.SetSendGroupMask(0);
+    const auto [source, copy] = AddTwins<Rigidbody>();
+    for (Rigidbody* gate : {&source, &copy}) {
+        gate->SetUseGravity(false);
+        AddComponent<BoxCollider>(*gate->GetGameObject())->SetCenter({2, 0, 0});
+        gate->SetPosition({0, gate == &copy ? 9.0f : 0.0f, 0});
+        AddComponent<HingeJoint>(*gate->GetGameObject())->SetAxis({0, 1, 0});
+    }
+    Run(20);
+    source.SetVelocity({0, 0, -4});
+    source.SetAngularVelocity({0, 2, 0});
+    for (int round = 0; round < 10; ++round) {
+        Run(60);
+        SendState();
+        Mirror(client);
+        EXPECT_NEAR(Magnitude(copy.GetVelocity()), 4, 0.3f) << round;
+    }
+}
+
 // Such as a crate that somebody carries, who stands still or walks on.
 TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
     Host();
