@@ -134,12 +134,28 @@ TEST_P(BroadPhase, FollowsAWorldThatFillsTurnsAndEmpties) {
 
 // During a pause, an editor may build its level anew at each click.
 TEST_P(BroadPhase, HasRoomForWhateverComesAndGoesBetweenTwoUpdates) {
-    for (int i = 0; i < 70000; ++i) DynVolumeDestroy(DynVolumeCreate(world.context, {.extents = PhVec3(1)}));
-    const DynHandle last = DynVolumeCreate(world.context, {.group = 1, .extents = PhVec3(1)});
-    ASSERT_NE(last, kDynNoHandle);
-    const DynHandle other = DynVolumeCreate(world.context, {.group = 2, .extents = PhVec3(1)});
-    LowWorld::finish(DynBroadPhaseUpdate(world.context));
-    EXPECT_EQ(overlaps(world.context, DynOverlapList::kCreated), (PairSet{std::minmax(last, other)}));
+    constexpr int kTiles = 65000;
+    const auto add = [this](uint32_t group, int tile) {
+        const PhVec3 center(3.0f * static_cast<float>(tile));
+        return DynVolumeCreate(world.context, {.group = group, .center = center, .extents = PhVec3(1)});
+    };
+    const auto update = [this] { LowWorld::finish(DynBroadPhaseUpdate(world.context)); };
+
+    std::vector<DynHandle> level;
+    for (int i = 1; i <= kTiles; ++i) level.push_back(add(1, i));
+    const DynHandle hero = add(2, 0);
+    const DynHandle crate = add(3, 0);
+    update();
+    ASSERT_EQ(overlaps(world.context, DynOverlapList::kCreated), (PairSet{{hero, crate}}));
+    for (const DynHandle tile : level) DynVolumeDestroy(tile);
+    update();
+
+    DynVolumeDestroy(crate);
+    for (int i = 0; i < 2 * kTiles; ++i) DynVolumeDestroy(add(1, 0));
+    for (int i = 0; i < kTiles; ++i) ASSERT_NE(add(1, i), kDynNoHandle) << i;
+    update();
+    EXPECT_EQ(overlaps(world.context, DynOverlapList::kCreated).size(), 1u) << "the hero and his tile";
+    EXPECT_THAT(overlaps(world.context, DynOverlapList::kDeleted), testing::IsEmpty());
 }
 
 TEST_P(BroadPhase, SurvivesCoordinatesThatAreNotNumbers) {
