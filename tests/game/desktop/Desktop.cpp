@@ -103,6 +103,11 @@ bool Desktop::FindWindow() {
     return m_Window != None;
 }
 
+void Desktop::Widen(int width) {
+    XResizeWindow(m_Display, m_Window, width, kHeight);
+    XFlush(m_Display);
+}
+
 void Desktop::CloseWindow() {
     SendMessage("WM_PROTOCOLS", XInternAtom(m_Display, "WM_DELETE_WINDOW", False));
 }

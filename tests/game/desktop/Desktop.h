@@ -37,6 +37,8 @@ public:
 
     /// Looks for the window and gives it the keyboard. False while it is not there.
     bool FindWindow();
+    /// Makes the window wider, as by its edge. Points are still counted from its lower left.
+    void Widen(int width);
     /// Asks the window to close, as its close button would.
     void CloseWindow();
     /// Takes the window away without asking, as some programs do.

@@ -155,6 +155,15 @@ TEST_F(DesktopGame, LeavesTheDesktopItsEffectsAndKeysAndRestsWhileTheScreenIsLoc
     Play(0.1);
 }
 
+TEST_F(DesktopGame, FillsAWideWindowWithAFrameAlsoWhileItIsPaused) {
+    OpenPlayPage();
+    desktop->SetKeyboardTaken(true);
+    Await("it rest", [this] { return GetLog().find("applicationDidResignActive") != std::string::npos; });
+    desktop->Widen(600);
+    const auto isDarkViolet = [](ColorRGBA32 color) { return color.r < 40 && color.b > 20 && color.b < 60; };
+    Await("the frame where the beacon stood", [&] { return isDarkViolet(desktop->GetPixel(20, 130)); });
+}
+
 TEST_F(DesktopGame, IsKeptAndEndsWhenItsWindowOrDisplayGoes) {
     StartGame();
     desktop->DestroyWindow();
