@@ -231,6 +231,12 @@ TEST_F(MovieTest, ATouchCancelsAfterHalfASecondAndTheNextMovieWaits) {
     EXPECT_FALSE(IsPaused());
     m_App.RunFrames(1);
     EXPECT_EQ(GetActiveTouchCount(), 0) << "the tap was no more meant for the game than one on a movie";
+
+    const MoviePlayerContext_OS_3_2 fourth({.url = m_Path, .cancelOnTouch = true});
+    m_App.clock.Advance(0.6);
+    m_App.PressKey("Escape");
+    m_App.RunFrames(1);
+    EXPECT_FALSE(IsPaused());
 }
 
 TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {

@@ -74,11 +74,13 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
 TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
     SetProject(
         "mipmaps: Hat*\nassets: {Texture2D: {Hat*: {textureSettings.wrapMode: 0}}}\n"
-        "resources: {'': {Material: [Paint, Blank], TextAsset: Manual, Texture2D: [Hat*, Icon]}}");
+        "resources: {'': {Material: [Paint, Blank], TextAsset: Manual, Texture2D: [Hat*, Icon, Button]}}");
     content.Write("pictures/all.svg",
                   R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/>
         <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Hat2" viewBox="0 0 8 8"/>
         <symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
+    content.Write("pictures/sharp.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" data-sharpness="3">
+        <symbol id="Button" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
                   "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}\n"
                   "Blank: {shader: Diffuse}");
@@ -103,6 +105,7 @@ Fade: {class: AnimationClip, fields: {floatCurves: [
         EXPECT_EQ(LoadResource<Texture2D>(hat).GetSettings().m_WrapMode, TextureWrapMode::kRepeat) << hat;
     }
     EXPECT_FALSE(LoadResource<Texture2D>("Icon").HasMipMap());
+    EXPECT_TRUE(LoadResource<Texture2D>("Button").HasMipMap()) << "a small window draws it smaller";
     EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
     // It looks as its shader says. What a script gives it stays in copies, and a picture in use.
     auto& blank = LoadResource<Material>("Blank");
