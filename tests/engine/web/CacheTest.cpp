@@ -194,6 +194,9 @@ TEST_F(CacheTest, AnInformationFileCountsOnlyWhenWholeAndRecent) {
     read(Format("-1\n%ld\n0\n", std::time(nullptr) - kExpiration / 2));
     cache.AddFolder(m_UserFolder / "pack@3", 10);
     EXPECT_EQ(cache.GetBytesUsed(), 10u) << "not expired yet";
+    m_UserFolder.Write("older@1/__info", Format("-1\n%ld\n0\n", std::time(nullptr) - kExpiration * 3 / 4));
+    cache.AddFolder(m_UserFolder / "older@1", 10);
+    EXPECT_EQ(cache.GetEntries().front().version, 1) << "the first to make room, as in a later run";
     EXPECT_THAT(GUIDToString({0x01, 0xAB}), testing::StartsWith("10ba00"));
 }
 
