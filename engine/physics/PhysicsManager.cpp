@@ -158,6 +158,12 @@ void PhysicsManager::IgnoreCollision(Collider& a, Collider& b, bool ignore) {
     for (CharacterController& character : m_Characters) character.ForgetObstacles();
 }
 
+void PhysicsManager::ZeroTimeStep() {
+    Simulate(0);
+    // Otherwise only a real step frees what is gone, and scripts may build for hours while the game is paused.
+    m_Scene->flushPending();
+}
+
 void PhysicsManager::BeforeFirstFixedStep() {
     ReadMovedTransforms();
     for (CharacterController& character : m_Characters) character.NoteFirstPlace();

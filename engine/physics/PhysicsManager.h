@@ -49,7 +49,7 @@ public:
     /// Starts the physics library the first time, and applies the settings.
     void AwakeAfterLoad(AwakeMode mode) override;
 
-    void ZeroTimeStep() override { Simulate(0); }
+    void ZeroTimeStep() override;
     void BeforeFirstFixedStep() override;
     void FixedStep() override;
     void AfterFixedSteps() override;

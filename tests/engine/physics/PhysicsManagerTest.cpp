@@ -3,6 +3,7 @@
 #include "physics/api/PhScene.h"
 #include "physics/api/actors/PhActor.h"
 #include "tests/engine/physics/PhysicsFixture.h"
+#include "tests/physics/support/CountingAllocator.h"
 
 namespace vexil {
 namespace {
@@ -51,6 +52,25 @@ TEST_F(Manager, LogsTheErrorsOfPhysicsButNotItsWarnings) {
     GetPhysicsManager().GetScene().simulate(-1);
     EXPECT_EQ(engine.log.Count("The elapsed time must be non-negative!"), 1);
     engine.log.Clear();
+}
+
+TEST_F(Manager, FreesWhatGoesDuringAPause) {
+    ph::test::CountingAllocator allocator;
+    ph::installUserAllocator(&allocator);
+    const auto rebuild = [this] {
+        const Thing tile = Add<BoxCollider>("Tile", {}, Motion::kStatic);
+        const Thing crate = Add<BoxCollider>("Crate", {0, 2, 0}, Motion::kDynamic);
+        for (int i = 0; i < 100; ++i) {
+            for (const Thing* thing : {&tile, &crate}) thing->gameObject.DeactivateComponents();
+            for (const Thing* thing : {&tile, &crate}) thing->gameObject.Activate();
+        }
+        for (const Thing* thing : {&tile, &crate}) thing->gameObject.DeactivateComponents();
+        GetPhysicsManager().ZeroTimeStep();
+    };
+    rebuild();
+    const int blocks = allocator.liveBlocks;
+    rebuild();
+    EXPECT_NEAR(allocator.liveBlocks, blocks, 20);
 }
 
 TEST_F(Manager, TheSmoothedFrameTimeFollowsAChangeOverAboutAHundredFrames) {
