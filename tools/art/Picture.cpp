@@ -120,9 +120,9 @@ std::string CopyInheritedAttributes(const std::string& tag) {
     return attributes;
 }
 
-/// Of the element that draws the symbol.
+/// Of the element that draws the symbol. The blank keeps it apart from the sheet's own.
 std::string GetDrawerID(size_t symbol) {
-    return "drawn-" + std::to_string(symbol);
+    return "drawn " + std::to_string(symbol);
 }
 
 /// A document that keeps all of `svg` as definitions and draws each symbol by an element of its own.
@@ -171,14 +171,18 @@ std::vector<uint32_t> DrawSvg(RsvgHandle& document, const char* element, int wid
     return argb;
 }
 
-/// The renderer knows some formats, and looks only in and below the sheet's folder. What it can show may be empty, as
-/// the last picture of an explosion is, so the filter paints all of its place.
+/// The renderer knows some formats, and looks only in and below the sheet's folder. A photograph may be wholly
+/// see-through, as the last one of an explosion is, so a filter paints its place. But a drawing of which nothing shows
+/// refers to what is missing, or only defines symbols.
 bool CanShow(const std::string& photograph, const std::string& file) {
+    constexpr int kSide = 16;
+    const char* filter = ToLowerString(photograph).ends_with(".svg") ? "" : "filter='url(#full)'";
     const auto document = ParseSvg(R"(<svg xmlns="http://www.w3.org/2000/svg"><filter id="full"><feFlood/></filter>)"
-                                   R"(<image filter='url(#full)' width="1" height="1" href=")" +
-                                       photograph + R"("/></svg>)",
+                                   R"(<image width="100%" height="100%" preserveAspectRatio="none" href=")" +
+                                       photograph + "\" " + filter + "/></svg>",
                                    file);
-    return DrawSvg(*document, nullptr, 1, 1, file)[0] != 0;
+    return std::ranges::any_of(DrawSvg(*document, nullptr, kSide, kSide, file),
+                               [](uint32_t argb) { return argb != 0; });
 }
 
 /// The renderer would silently leave out whatever a misspelt reference stands for.
