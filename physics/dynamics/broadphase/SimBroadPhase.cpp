@@ -15,7 +15,7 @@ void SimVolume::setExtents(const PhVec3& extents) {
 SimVolume* SimBroadPhase::createVolume(const DynVolumeDesc& desc, SimBodyShape* bodyShape) {
     SimVolume* volume = allocateVolume();
     if (!volume) {
-        freeVolumesWithoutPairs();
+        collectRemovedVolumes();  // During a pause no update does that, though scripts may go on building.
         volume = allocateVolume();
     }
     if (!volume) return nullptr;
@@ -25,7 +25,6 @@ SimVolume* SimBroadPhase::createVolume(const DynVolumeDesc& desc, SimBodyShape* 
     volume->bodyShape = bodyShape;
     volume->userData = desc.userData;
     volume->group = desc.group;
-    volume->isPlaced = false;
     if (bodyShape) bodyShape->addVolume(static_cast<uint16_t>(volume->getIndex()));
     pairs.addBox(static_cast<SimBoxIndex>(volume->getIndex()));
     return volume;
@@ -36,15 +35,6 @@ SimVolume* SimBroadPhase::allocateVolume() {
     if (!volume || volume->getIndex() < SimSweepAndPrune::kMaxBoxes) return volume;
     volumes.free(*volume);
     return nullptr;
-}
-
-/// During a pause no update frees what was removed, though scripts may go on building.
-void SimBroadPhase::freeVolumesWithoutPairs() {
-    removedVolumes.forEach([this](uint32_t index) {
-        if (volumes[index].isPlaced) return;
-        removedVolumes.clear(index);
-        volumes.free(volumes[index]);
-    });
 }
 
 void SimBroadPhase::releaseVolume(SimVolume& volume) {
@@ -73,7 +63,6 @@ void SimBroadPhase::collectRemovedVolumes() {
 
 const SimBounds& SimBroadPhase::refreshBounds(uint32_t index) {
     SimVolume& volume = volumes[index];
-    volume.isPlaced = true;
     if (const SimBodyShape* followed = volume.bodyShape) {
         const SimBounds bounds = followed->getShape().computeBounds(followed->computeWorldFrame());
         volume.bounds = {bounds.center, maximum(bounds.extents, PhVec3(0))};

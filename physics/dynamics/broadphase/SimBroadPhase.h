@@ -22,7 +22,6 @@ private:
     SimBodyShape* bodyShape = nullptr;  ///< What the bounds follow, if anything.
     void* userData = nullptr;
     uint32_t group = 0;
-    bool isPlaced = false;  ///< An update has seen it, so that it may have pairs.
 };
 
 /// The broad phase of a context: its volumes and their overlapping pairs. The kinds differ in how they find them.
@@ -40,7 +39,8 @@ public:
     /// `bodyShape` is the one that the description names. Null when the broad phase is full.
     SimVolume* createVolume(const DynVolumeDesc& desc, SimBodyShape* bodyShape);
 
-    /// The volume stays allocated until the next update, so that the pairs of the last one can still be read.
+    /// The volume stays allocated until the next update, so that the pairs of the last one can still be read, or until
+    /// a new one finds no room.
     void releaseVolume(SimVolume& volume);
 
     SimVolume* getVolume(uint32_t index) { return removedVolumes.test(index) ? nullptr : volumes.lookup(index); }
@@ -81,7 +81,6 @@ protected:
 
 private:
     SimVolume* allocateVolume();
-    void freeVolumesWithoutPairs();
     bool isReported(DynOverlapList list) const;
     void collectRemovedVolumes();
 

@@ -147,9 +147,8 @@ TEST_P(BroadPhase, HasRoomForWhateverComesAndGoesBetweenTwoUpdates) {
     const DynHandle crate = add(3, 0);
     update();
     ASSERT_EQ(overlaps(world.context, DynOverlapList::kCreated), (PairSet{{hero, crate}}));
-    for (const DynHandle tile : level) DynVolumeDestroy(tile);
-    update();
 
+    for (const DynHandle tile : level) DynVolumeDestroy(tile);
     DynVolumeDestroy(crate);
     for (int i = 0; i < 2 * kTiles; ++i) DynVolumeDestroy(add(1, 0));
     for (int i = 0; i < kTiles; ++i) ASSERT_NE(add(1, i), kDynNoHandle) << i;
