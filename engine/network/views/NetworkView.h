@@ -88,8 +88,8 @@ private:
     bool UsesDeltas() const { return m_StateSynchronization == StateSynchronization::kReliableDelta; }
     /// False if a script destroyed the view.
     bool PackAndSend(uint8_t id, const Recipients& recipients, bool broadcast);
-    /// Of this player's own body: whether a script keeps it from going where its speed would take it.
-    bool IsInSomebodysHands(Rigidbody& body);
+    /// Of this player's own body: the sideways speed by which it does not get on, since a script holds it.
+    Vector3f GetHeldVelocity(Rigidbody& body);
 
     StateSynchronization m_StateSynchronization = StateSynchronization::kReliableDelta;
     PPtr<Component> m_Observed;
@@ -110,7 +110,7 @@ private:
         Vector3f place;
         Vector3f velocity;
     } m_LastMotion;  ///< Of this player's own body, as it was sent.
-    bool m_IsInSomebodysHands = false;
+    Vector3f m_HeldVelocity;
 
     DynamicBitSet m_InitialStateSent;
     DynamicBitSet m_InScope;

@@ -104,10 +104,8 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
         standsStill && (body->GetVelocity() != Vector3f::kZero || body->GetAngularVelocity() != Vector3f::kZero);
     if (standsStill) {
         told = {body->GetPosition(), body->GetRotation(), {}, {}};
-    } else if (body && IsInSomebodysHands(*body)) {
-        const Vector3f down = NormalizeSafe(GetPhysicsManager().GetGravity());
-        const Vector3f fall = down * Dot(body->GetVelocity(), down);
-        told = {body->GetPosition(), body->GetRotation(), fall, body->GetAngularVelocity()};
+    } else if (const Vector3f held = body ? GetHeldVelocity(*body) : Vector3f::kZero; held != Vector3f::kZero) {
+        told = {body->GetPosition(), body->GetRotation(), body->GetVelocity() - held, body->GetAngularVelocity()};
     }
     if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, told)) {
         NetLogError(GetInstanceID(),
@@ -138,24 +136,30 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
 }
 
 // A ball that hits a crate in his hands gives it a speed. On the other screens it would fly off by that.
-bool NetworkView::IsInSomebodysHands(Rigidbody& body) {
+Vector3f NetworkView::GetHeldVelocity(Rigidbody& body) {
     constexpr float kLeastSpeed = 0.5f;
     constexpr float kMostWay = 1;  // What comes back on the other side of the screen flies on there.
     const double time = GetTimeManager().GetFixedTime();
-    if (time == m_LastMotion.time) return m_IsInSomebodysHands;
+    if (time == m_LastMotion.time) return m_HeldVelocity;
 
     // The middle of a gate that turns has a speed, while the gate's place is its hinge.
     const Vector3f place = body.GetPosition();
     const auto [timeBefore, placeBefore, velocityBefore] =
         std::exchange(m_LastMotion, {time, place, body.GetPointVelocity(place)});
-    const Vector3f& velocity = m_LastMotion.velocity;
     const Vector3f way = place - placeBefore;
-    const float square = Dot(velocity, velocity);
-    // In between, it has not been kicked, nor has it bounced.
-    const bool isSteady = square > kLeastSpeed * kLeastSpeed && Dot(velocity, velocityBefore) > square / 2;
     const auto seconds = static_cast<float>(time - timeBefore);
-    m_IsInSomebodysHands = isSteady && Magnitude(way) < kMostWay && Dot(way, velocity) < square * seconds / 2;
-    return m_IsInSomebodysHands;
+    m_HeldVelocity = Vector3f::kZero;
+    // Each by itself: what a script keeps within a border goes on along that.
+    for (int axis = 0; axis < 3 && Magnitude(way) < kMostWay; ++axis) {
+        const float speed = m_LastMotion.velocity[axis];
+        const float half = speed * speed / 2;
+        // In between, it has not been kicked, nor has it bounced.
+        const bool isSteady = std::abs(speed) > kLeastSpeed && speed * velocityBefore[axis] > half;
+        if (isSteady && speed * way[axis] < half * seconds) m_HeldVelocity[axis] = body.GetVelocity()[axis];
+    }
+    const Vector3f down = NormalizeSafe(GetPhysicsManager().GetGravity());
+    m_HeldVelocity -= down * Dot(m_HeldVelocity, down);
+    return m_HeldVelocity;
 }
 
 void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply) {

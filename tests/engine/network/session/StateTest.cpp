@@ -1911,6 +1911,24 @@ TEST_F(State, WhatAScriptHoldsStaysThereForTheOthersWhateverItsSpeed) {
     }
 }
 
+// Such as a ship at the edge of the screen.
+TEST_F(State, WhatAScriptKeepsWithinABorderGoesOnAlongThatForTheOthers) {
+    Host();
+    Remote& client = AddClient();
+    manager.SetSendGroupMask(0);
+    const auto [source, copy] = AddTwins<Rigidbody>();
+    source.SetUseGravity(false);
+    source.SetVelocity({4, 0, 3});
+    for (int round = 0; round < 10; ++round) {
+        Run(60);
+        source.FindComponent<Transform>()->SetPosition({2, 0, source.GetPosition().z});
+        SendState();
+        Mirror(client);
+        if (round < 2) continue;
+        EXPECT_NEAR(Magnitude(copy.GetVelocity() - Vector3f(0, 0, 3)), 0, 0.05f) << round;
+    }
+}
+
 // Its middle moves, though its place is at the post.
 TEST_F(State, AGateTurnsOnForTheOthersBetweenTwoStates) {
     Host();
