@@ -195,7 +195,9 @@ void CheckReferences(const std::string& svg, const std::string& file) {
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
         const std::string id = (*match)[1], photograph = (*match)[2];
         if (id.empty() && photograph.empty()) continue;  // What is included has been read already.
-        if (photograph.empty() ? ids.contains(id) : CanShow(photograph, file)) continue;
+        // Newer renderers crash at a sheet that shows itself.
+        const bool isItself = photograph == GetLastPathNameComponent(file);
+        if (photograph.empty() ? ids.contains(id) : !isItself && CanShow(photograph, file)) continue;
         const std::string fault = photograph.empty()
                                       ? "nothing has the id '" + id + "'"
                                       : "'" + photograph + "' is no picture in or below this folder that can be shown";
