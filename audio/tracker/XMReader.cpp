@@ -129,11 +129,14 @@ CHIME_RESULT readEnvelope(const InstrumentHeader& header, int which, Envelope& e
     return kOk;
 }
 
-/// Each stored value is the difference from the one before. All of the left channel is stored before the right.
+/// Each stored value is the difference from the one before. All of the left channel is stored before the right, whose
+/// sum begins anew.
 template <class Word>
 void decode(std::span<uint8_t> bytes, int channels) {
     const std::span words(reinterpret_cast<Word*>(bytes.data()), bytes.size() / sizeof(Word));
-    std::partial_sum(words.begin(), words.end(), words.begin());
+    const auto right = words.begin() + static_cast<ptrdiff_t>(words.size() / channels);
+    std::partial_sum(words.begin(), right, words.begin());
+    std::partial_sum(right, words.end(), right);
     if (channels == 1) return;
 
     const std::vector<Word> sides(words.begin(), words.end());

@@ -1,7 +1,6 @@
 #include "tests/support/TestModule.h"
 
 #include <cmath>
-#include <utility>
 
 namespace vexil {
 namespace {
@@ -77,8 +76,10 @@ void PutSamples(std::string& bytes, const TestModule& module) {
     std::string data;
     for (const std::vector<int16_t>& sample : samples) {
         const size_t start = data.size();
-        for (int last = 0; const int value : sample) {
-            const int before = std::exchange(last, value);
+        const size_t sideLength = sample.size() / (module.sampleType & 0x20 ? 2 : 1);
+        for (size_t i = 0; i < sample.size(); ++i) {
+            const int value = sample[i];
+            const int before = i % sideLength == 0 ? 0 : sample[i - 1];
             module.sampleType & 0x10 ? Put(data, static_cast<int16_t>(value - before))
                                      : Put(data, static_cast<int8_t>((value >> 8) - (before >> 8)));
         }
