@@ -3,6 +3,7 @@
 #include <librsvg/rsvg.h>
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <memory>
 #include <regex>
@@ -175,14 +176,16 @@ std::vector<uint32_t> DrawSvg(RsvgHandle& document, const char* element, int wid
 /// see-through, as the last one of an explosion is, so a filter paints its place. But a drawing of which nothing shows
 /// refers to what is missing, or only defines symbols.
 bool CanShow(const std::string& photograph, const std::string& file) {
-    constexpr int kSide = 16;
     const char* filter = ToLowerString(photograph).ends_with(".svg") ? "" : "filter='url(#full)'";
     const auto document = ParseSvg(R"(<svg xmlns="http://www.w3.org/2000/svg"><filter id="full"><feFlood/></filter>)"
                                    R"(<image width="100%" height="100%" preserveAspectRatio="none" href=")" +
                                        photograph + "\" " + filter + "/></svg>",
                                    file);
-    return std::ranges::any_of(DrawSvg(*document, nullptr, kSide, kSide, file),
-                               [](uint32_t argb) { return argb != 0; });
+    // What is small on a large page may show only in a large picture, which takes longer.
+    return std::ranges::any_of(std::array{16, 1000}, [&](int side) {
+        return std::ranges::any_of(DrawSvg(*document, nullptr, side, side, file),
+                                   [](uint32_t argb) { return argb != 0; });
+    });
 }
 
 /// The renderer would silently leave out whatever a misspelt reference stands for.

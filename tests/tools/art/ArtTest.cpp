@@ -254,6 +254,17 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
     }
 }
 
+TEST(Picture, ASheetMayShowAnyDrawing) {
+    const TemporaryFolder folder;
+    const auto show = [](const std::string& drawing) {
+        return "<svg xmlns='http://www.w3.org/2000/svg'>\n<rect width='9' height='9'/><image href='" + drawing +
+               "'/></svg>";
+    };
+    folder.Write("dot.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="1920" height="1080">
+        <circle cx="960" cy="540" r="4"/></svg>)");
+    EXPECT_NO_THROW(RasterizeSvg(folder.Write("sheet.svg", show("dot.svg"))));
+}
+
 TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
     const SourceNode file =
         SourceNode::Parse("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf", "fonts.yaml");
