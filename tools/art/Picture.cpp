@@ -112,6 +112,24 @@ std::set<std::string> CollectIDs(const std::string& file, const std::string& fol
     return ids;
 }
 
+/// Newer renderers crash at a drawing that shows itself, be it by way of others.
+void CheckShownDrawings(const std::string& file, int depth = 0) {
+    constexpr int kDeepest = 20;
+    static const std::regex pattern(R"re(href=["']([^"':]{1,300}\.svg)["'])re", std::regex::icase);
+    const std::string svg = ReadSource(file);
+    // To seek the pattern itself takes long where a drawing holds photographs.
+    for (size_t start = 0; (start = svg.find("href=", start)) != std::string::npos; ++start) {
+        std::smatch match;
+        if (!std::regex_search(svg.begin() + start, svg.end(), match, pattern, std::regex_constants::match_continuous))
+            continue;
+        if (depth == kDeepest)
+            throw SourceError(DescribePlace(file, svg, match[0].first) + ": '" + match.str(1) +
+                              "' leads back to this file");
+        const std::string shown = AppendPathName(DeleteLastPathNameComponent(file), match.str(1));
+        if (IsFileCreated(shown)) CheckShownDrawings(shown, depth + 1);
+    }
+}
+
 /// What the tag says of colours, lines and letters, which all that stands in it inherits.
 std::string CopyInheritedAttributes(const std::string& tag) {
     static const std::regex pattern(R"re(\s(?:color|fill|font|stroke|text)[-\w]*\s*=\s*(?:"[^"]*"|'[^']*'))re");
@@ -195,12 +213,11 @@ void CheckReferences(const std::string& svg, const std::string& file) {
         R"re(href=["']([^"':]{1,300}\.(?:svg|png|jpe?g|gif|bmp|tiff?|webp|avif|heic))["'])re",
         std::regex::icase);
     const std::set<std::string> ids = CollectIDs(file, DeleteLastPathNameComponent(file));
+    CheckShownDrawings(file);
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
         const std::string id = (*match)[1], photograph = (*match)[2];
         if (id.empty() && photograph.empty()) continue;  // What is included has been read already.
-        // Newer renderers crash at a sheet that shows itself.
-        const bool isItself = photograph == GetLastPathNameComponent(file);
-        if (photograph.empty() ? ids.contains(id) : !isItself && CanShow(photograph, file)) continue;
+        if (photograph.empty() ? ids.contains(id) : CanShow(photograph, file)) continue;
         const std::string fault = photograph.empty()
                                       ? "nothing has the id '" + id + "'"
                                       : "'" + photograph + "' is no picture in or below this folder that can be shown";

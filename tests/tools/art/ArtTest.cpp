@@ -254,7 +254,7 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
     }
 }
 
-TEST(Picture, ASheetMayShowAnyDrawing) {
+TEST(Picture, ASheetMayShowAnyDrawingButItself) {
     const TemporaryFolder folder;
     const auto show = [](const std::string& drawing) {
         return "<svg xmlns='http://www.w3.org/2000/svg'>\n<rect width='9' height='9'/><image href='" + drawing +
@@ -263,6 +263,10 @@ TEST(Picture, ASheetMayShowAnyDrawing) {
     folder.Write("dot.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="1920" height="1080">
         <circle cx="960" cy="540" r="4"/></svg>)");
     EXPECT_NO_THROW(RasterizeSvg(folder.Write("sheet.svg", show("dot.svg"))));
+
+    folder.Write("mirror.svg", show("sheet.svg"));
+    EXPECT_THAT([&] { RasterizeSvg(folder.Write("sheet.svg", show("mirror.svg"))); },
+                ThrowsMessage<SourceError>(HasSubstr("sheet.svg:2: 'mirror.svg' leads back to this file")));
 }
 
 TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
