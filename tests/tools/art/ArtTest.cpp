@@ -254,7 +254,7 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
     }
 }
 
-TEST(Picture, ASheetMayShowAnyDrawingButItself) {
+TEST(Picture, ASheetMayShowAnyDrawingButAnEmptyOneAndItself) {
     const TemporaryFolder folder;
     const auto show = [](const std::string& drawing) {
         return "<svg xmlns='http://www.w3.org/2000/svg'>\n<rect width='9' height='9'/><image href='" + drawing +
@@ -263,6 +263,10 @@ TEST(Picture, ASheetMayShowAnyDrawingButItself) {
     folder.Write("dot.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="1920" height="1080">
         <circle cx="960" cy="540" r="4"/></svg>)");
     EXPECT_NO_THROW(RasterizeSvg(folder.Write("sheet.svg", show("dot.svg"))));
+
+    folder.Write("empty.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>)");
+    EXPECT_THAT([&] { RasterizeSvg(folder.Write("sheet.svg", show("empty.svg"))); },
+                ThrowsMessage<SourceError>(HasSubstr("'empty.svg' is no picture")));
 
     folder.Write("mirror.svg", show("sheet.svg"));
     EXPECT_THAT([&] { RasterizeSvg(folder.Write("sheet.svg", show("mirror.svg"))); },
