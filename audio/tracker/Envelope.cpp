@@ -33,12 +33,15 @@ void EnvelopeState::step(const Envelope& envelope, bool isKeyOff) {
 
     // Points may share a position, and a loop may consist of nothing else.
     for (int turns = envelope.pointCount; turns > 0; --turns) {
-        const bool holds = (envelope.type & Envelope::kSustains) && !isKeyOff;
-        if ((envelope.type & Envelope::kLoops) && m_Point == envelope.loopEnd) {
+        const auto isAtSustainPoint = [&] {
+            return (envelope.type & Envelope::kSustains) && m_Point == envelope.sustainPoint;
+        };
+        // A loop that ends at the sustain point is left when the key is released.
+        if ((envelope.type & Envelope::kLoops) && m_Point == envelope.loopEnd && !(isKeyOff && isAtSustainPoint())) {
             m_Point = envelope.loopStart;
             m_Position = envelope.points[m_Point].position;
         }
-        if (holds && m_Point == envelope.sustainPoint) return setValue(envelope.points[m_Point].value);
+        if (!isKeyOff && isAtSustainPoint()) return setValue(envelope.points[m_Point].value);
         if (m_Point == envelope.pointCount - 1) return finishAt(envelope.points[m_Point]);
         beginSegment(envelope, m_Point);
         if (m_Position != envelope.points[m_Point].position) break;

@@ -187,6 +187,8 @@ TEST_F(TrackerTest, EnvelopesSustainLoopAndFade) {
         {{.patterns = {{"C-4 01", "===", "C-4 01"}}, .volumeEnvelope = {3, points, 1}},
          {0, 32, 64, 64, 64, 64, 64, 48, 32, 16, 0, 0, 0, 32, 64, 64}},
         {{.patterns = {{"C-4 01", ""}}, .volumeEnvelope = {5, points, 0, 1, 2}}, {0, 32, 64, 48, 64, 48, 64}},
+        // A loop up to the sustain point lasts until the key is released.
+        {{.patterns = {{"C-4 01", "==="}}, .volumeEnvelope = {7, points, 2, 1, 2}}, {0, 32, 64, 48, 64, 48, 32, 16, 0}},
         {{.patterns = {{"C-4 01 .. L03"}}, .volumeEnvelope = {1, points}}, {48, 32}},
         {{.patterns = {{"C-4 01 .. L00"}}, .volumeEnvelope = {1, points}}, {0, 32, 64}},
         {{.patterns = {{"C-4 01 .. K00"}}, .volumeEnvelope = {1, {0, 64, 9, 64}}, .fadeout = 8192}, {48, 32, 16, 0, 0}},
