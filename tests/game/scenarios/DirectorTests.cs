@@ -214,8 +214,8 @@ public class DirectorTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         TPMusicTrack[] tracks = { TPMusicTrack.Stage, TPMusicTrack.Vehicle, TPMusicTrack.Tutorial,
                                   TPMusicTrack.Vehicle, TPMusicTrack.Stage, TPMusicTrack.Tutorial,
-                                  TPMusicTrack.Ending, TPMusicTrack.GameOver };
-        string[] expected = { "1", "3 4", "2", "3 4", "1", "2", "2 5", "5" };
+                                  TPMusicTrack.Ending, TPMusicTrack.GameOver, TPMusicTrack.Stage, TPMusicTrack.GameOver };
+        string[] expected = { "1", "3 4", "2", "3 4", "1", "2", "2 5", "5", "1 5", "5" };
         for (int i = 0; i < tracks.Length; i++)
         {
             TPMusicPlayer.Play(tracks[i]);

@@ -123,6 +123,7 @@ public class HeroTests : StageTest
         yield return Tap(Hud.itemButtonA);
         yield return Until(() => TPPlayer.inShelter, 2, "the dome stands");
         Check.True(TPStageObjects.stageProp.canopyRenderer.enabled, "it is seen");
+        Check.True(Hero.InverseTransformPoint(TPGameState.shelterCentre).z > 50, "it stands ahead of him");
         float start = Time.time;
         TPEnemy mite = Place(mites, Hero.position + Vector3.left * 5);
         yield return Until(() => Vector3.Distance(mite.transform.position, TPGameState.shelterCentre) < 20, 2,

@@ -59,6 +59,7 @@ public class StageScreenTests : StageTest
                 yield return null;
             }
             Check.Near(13 + 60, Time.frameCount - start, 4, "frames until play goes on");
+            Check.Equal(TPPictures.Plain.a, panel.hudElements[0].color.a, "the HUD is back");
             yield return Frames(2);
             Check.False(TPGameState.padBActive, "he fires on, though the finger was lifted meanwhile");
             Check.False(Hud.countdownFirst.enabled || Hud.countdownSecond.enabled, "the countdown stays on the screen");
@@ -124,6 +125,7 @@ public class StageScreenTests : StageTest
         yield return Tap(shop.closeButton.picture);
         yield return Until(() => !TPGameState.paused, 1, "play goes on");
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is as wide as before");
+        Check.False(shop.turretButton.enabled, "an offer stays on the screen");
         yield return Buy(TPOffer.Turret);
     }
 
@@ -220,6 +222,7 @@ public class StageScreenTests : StageTest
         Check.True(sparkle != null && sparkle.particles.Length > 0 && !sparkle.emit, "the last sparks are in the air");
         yield return Until(() => Hud.noticeText.enabled, 2, "he is told the keys");
         Check.Equal("NoticeOpening", Hud.noticeText.texture.name);
+        yield return Until(() => Hud.noticeText.texture.name == "NoticeAdvice", 7, "he is told what to do");
     }
 
     public IEnumerator AFingerThatStraysOntoTheOtherPadLetsGoOfBoth()
