@@ -444,6 +444,10 @@ TEST_F(AppTest, ANoticeWaitsWhileTheWindowIsNotInFocus) {
     Command("SubmitHighScore|12|12|55|False");
     m_App.SetFocus(false);
     EXPECT_EQ(noticesAfterAWhile(), 1u);
+    const std::vector<ColorRGBA32> ofTheBest = GetMainWindow().Capture();
+    Command("SubmitHighScore|12|12|55|False");
+    m_App.RunFrames();
+    EXPECT_FALSE(GetMainWindow().Capture() == ofTheBest) << "its equal is no new best score";
     m_App.SetFocus(true);
     EXPECT_EQ(noticesAfterAWhile(), 0u);
 }
