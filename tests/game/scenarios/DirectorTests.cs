@@ -222,7 +222,9 @@ public class DirectorTests : StageTest
             yield return null;
             for (int source = 0; source < 6; source++)
             {
-                if (TPScene.Find<AudioSource>(TPObjectNames.MusicObject + source).isPlaying)
+                AudioSource music = TPScene.Find<AudioSource>(TPObjectNames.MusicObject + source);
+                Check.Equal(source != 5, music.loop, "music goes round, but for that of the end");
+                if (music.isPlaying)
                     Note(source);
             }
             CheckNotes(expected[i]);

@@ -244,6 +244,7 @@ public class HeroTests : StageTest
         yield return Until(() => !TPGameState.playing, 5, "the game ends");
         Check.Equal(1, PlayerPrefs.GetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Gulpers)), "gulpers on record");
         Check.True(TPGameState.gaugeEmpty);
+        Check.Equal("BeaconOut", Hud.bigMessage.texture.name, "what he is told");
         yield return Seconds(8);
         Parlane.OnAchievementSubmitted -= noteEnding;
         CheckNotes("ending");

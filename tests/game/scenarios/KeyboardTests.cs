@@ -16,6 +16,7 @@ public class KeyboardTests : MenuTest
         Check.Near(Vector3.left, TPGameState.padBDirection, 0.01f, "the fire pad");
         yield return Type("E", "R", "Q");
         Check.Equal("Spread 2 2", $"{TPGameState.weaponLevel} {TPGameState.itemACount} {TPGameState.itemBCount}");
+        Check.Equal("Weapon2", Hud.modeCycleButton.texture.name, "its picture");
 
         TPGameState.modeSelectStyle = TPControlLayout.ThreeButtons;
         foreach (TPWeapon weapon in new[] { TPWeapon.Lob, TPWeapon.Twin, TPWeapon.Spread })

@@ -52,6 +52,7 @@ public class StageScreenTests : StageTest
             Check.Equal(TPGameState.showPadZones, panel.gameState.guideElements[0].enabled, "the touch pads show");
 
             yield return Tap(resume);
+            Check.Equal("Countdown2", ((GUITexture)Hud.countdownFirst).texture.name, "where the countdown starts");
             int start = Time.frameCount;
             while (TPGameState.paused)
             {
