@@ -23,6 +23,9 @@ public class DirectorTests : StageTest
 
         yield return Until(() => mites.ActiveCount > 0, 6, "mites");
         Check.Near(5.3f, Time.time - landed, 0.3f, "mites");
+        Vector3 start = mites[0].transform.position;
+        yield return Seconds(1);
+        Check.Near(52, (mites[0].transform.position - start).magnitude, 5, "a second's way of a mite");
         yield return Until(() => hives.ActiveCount > 0, 4, "hives");
         Check.Near(8.3f, Time.time - landed, 0.3f, "hives");
         yield return Until(() => triggers.ActiveCount > 0, 12, "a spire");
@@ -214,7 +217,8 @@ public class DirectorTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         TPMusicTrack[] tracks = { TPMusicTrack.Stage, TPMusicTrack.Vehicle, TPMusicTrack.Tutorial,
                                   TPMusicTrack.Vehicle, TPMusicTrack.Stage, TPMusicTrack.Tutorial,
-                                  TPMusicTrack.Ending, TPMusicTrack.GameOver, TPMusicTrack.Stage, TPMusicTrack.GameOver };
+                                  TPMusicTrack.Ending, TPMusicTrack.GameOver,
+                                  TPMusicTrack.Stage, TPMusicTrack.GameOver };
         string[] expected = { "1", "3 4", "2", "3 4", "1", "2", "2 5", "5", "1 5", "5" };
         for (int i = 0; i < tracks.Length; i++)
         {

@@ -248,6 +248,10 @@ public class HeroTests : StageTest
         yield return Seconds(8);
         Parlane.OnAchievementSubmitted -= noteEnding;
         CheckNotes("ending");
+        Transform view = TPCameraZoom.viewCamera.transform;
+        Vector3 side = view.right;
+        yield return Seconds(1);
+        Check.Near(13, Vector3.Angle(side, view.right), 1, "the camera's way round him");
         Check.Equal(0f, TPGameState.gauge);
         Check.Near(Vector3.zero, TPScene.Find<Transform>("Beacon/Lighthouse/Tower/Flame").localScale, 0.01f, "flame");
         Check.Equal(0, triggers.ActiveCount, "spires at work");

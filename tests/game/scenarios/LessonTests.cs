@@ -75,6 +75,7 @@ public class LessonTests : MenuTest
             Check.False(Hud.markerButton.picture.enabled, "the shop's button shows");
             StartCoroutine(nameof(Play), plays[(int)visit.x]());
             yield return Seconds(visit.y);
+            Check.True(visit.y != 3 || Lessons.messagePanel.enabled, "there is time to read the card");
             StopCoroutine(nameof(Play));
             TPDeviceSettings.persistentObject.gameObject.SendMessage("OnApplicationFocus", false);
             Check.False(TPGameState.paused, "turning to another window opens the pause panel of a game");

@@ -27,6 +27,7 @@ public class SoundTests : MenuTest
         yield return Choose(Menu.optionsButton);
         yield return Hear();
         Check.True(TestHost.HeardPeak() > 0.03f, "the tune is heard");
+        Check.True(Find<TPSoundBank>().audio.loop, "it goes round");
 
         TestHost.Press(3, 205, CentreOf(Menu.settings.slider.track.picture).y);
         yield return Frames(5);
