@@ -40,6 +40,7 @@ TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
         {kModeLoopBidirectional, 1, {1, 2, 3, 4, 4, 3, 2, 1, 1, 2}},
         {kModeStream | kModeLoopOff, 1, {1, 2, 3, 4, 0, 0, 0, 0, 0, 0}},
         {kModeStream | kModeLoop, 1, {1, 2, 3, 4, 1, 2, 3, 4, 1, 2}},
+        {kModeStream | kModeLoop, -1, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0}},
     };
     for (const auto& [mode, pitch, expected] : cases) {
         const Channel channel = play(MakeRamp(4), mode);

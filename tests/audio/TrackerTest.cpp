@@ -141,6 +141,7 @@ TEST_F(TrackerTest, PitchCommandsTickByTick) {
         {{"D-4 01 .. 301"}, {128, 128}},
         {{"C-4 01 .. 488"}, {0, 0, 44, 60, 44, 0, -44}},
         {{"C-4 01 A8 E42", "... .. B4"}, {0, 0, 0, 0, 0, 0, 0, 28, 28, 28, 28, -28}},
+        {{"C-4 01 A8 E41", "... .. B4"}, {0, 0, 0, 0, 0, 0, 0, 0, 8, 16, 24, -28}},
         {{"C-4 01 .. E50", "C-4"}, {-64, -64, -64, -64, -64, -64, 0}},
     };
     for (const auto& [rows, pitches] : cases) {
@@ -155,8 +156,9 @@ TEST_F(TrackerTest, PitchCommandsTickByTick) {
                 Pointwise(FloatNear(0.3f), Signal{8362, 16725}));
     EXPECT_NEAR(hearRates({.patterns = {{"C-4 01"}}, .hasLinearPeriods = false, .finetune = -64}, 1)[0],
                 14317056 / 1762, 0.3f);
-    EXPECT_THAT(hearPitches({.patterns = {{"C-4 01"}}, .vibrato = {1, 2, 8, 64}}, 5),
-                Pointwise(FloatNear(0.5f), Signal{0, -4, 8, 8, -8}));
+    // An instrument's own vibrato begins anew with each note.
+    EXPECT_THAT(hearPitches({.patterns = {{"C-4 01"}}, .vibrato = {1, 2, 8, 64}}, 8),
+                Pointwise(FloatNear(0.5f), Signal{0, -4, 8, 8, -8, -8, 0, -4}));
 }
 
 TEST_F(TrackerTest, PanCommandsFadeTheFarSide) {

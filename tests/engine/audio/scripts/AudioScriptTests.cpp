@@ -1,3 +1,4 @@
+#include "engine/scripting/bindings/InternalCalls.h"
 #include "tests/engine/audio/AudioTest.h"
 #include "tests/support/ScriptTestEngine.h"
 #include "tests/support/ScriptTests.h"
@@ -6,11 +7,20 @@
 namespace vexil {
 namespace {
 
+/// The loudest sample since the last call.
+float TakeLoudest() {
+    static Recording heard;
+    const float loudest = heard.left.empty() ? 0 : std::ranges::max(heard.left);
+    heard.Start(GetAudioManager().GetSystem());
+    return loudest;
+}
+
 /// Has a game object "Speaker" whose source holds a clip of a tenth of a second, one "Band" with a module, and
 /// "Greeter", which plays whenever it is switched on.
 struct AudioScriptEngine : ScriptTestEngine {
     AudioScriptEngine() : ScriptTestEngine(UseAudioClasses) {
         AddAudioSteps(*this);
+        InternalCalls("Ears").Add<TakeLoudest>("TakeLoudest");
         AudioSource& source = Spawn<AudioSource>("Speaker");
         source.SetPlayOnAwake(false);
         source.SetAudioClip(&CreateClip(MakeWav(MakeRamp(kTestSampleRate / 10))));

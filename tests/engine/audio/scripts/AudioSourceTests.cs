@@ -1,5 +1,16 @@
 using System.Collections;
+using System.Runtime.CompilerServices;
 using VexilEngine;
+
+namespace VexilEngine
+{
+    /// <summary>See AudioScriptTests.cpp.</summary>
+    internal static class Ears
+    {
+        [MethodImpl(MethodImplOptions.InternalCall)]
+        public static extern float TakeLoudest();
+    }
+}
 
 public class AudioSourceTests : ScriptTest
 {
@@ -37,6 +48,19 @@ public class AudioSourceTests : ScriptTest
         Check.Equal(true, Speaker.isPlaying);
         yield return Frames(4);
         Check.Equal(false, Speaker.isPlaying);
+    }
+
+    public IEnumerator AShotIsAsLoudAsItsScale()
+    {
+        yield return Frames(8);  // The greeter has spoken.
+        Ears.TakeLoudest();
+        Speaker.PlayOneShot(Speaker.clip);
+        yield return Frames(8);
+        float whole = Ears.TakeLoudest();
+        Speaker.PlayOneShot(Speaker.clip, 0.25f);
+        yield return Frames(8);
+        Check.True(whole > 0);
+        Check.Near(whole / 4, Ears.TakeLoudest());
     }
 
     public IEnumerator AModulePlaysOnThroughItsRestart()
