@@ -30,8 +30,11 @@ TEST_F(ControllerTest, PositionsArePublishedOnRequestAndTheHeightSmoothed) {
     EXPECT_THAT(character.getActor()->getGlobalPosition(), IsNear({2, 1, 0}));
 
     character.setPosition({1e9, 0, 0});
-    character.move({0.25f, 0, 0});
+    EXPECT_EQ(character.getPosition().x, 1e9);
+    character.move({0.25f, 0, 0}, kAllGroups, 0.001f, 0.5f);
     EXPECT_EQ(character.getRawPosition().x, 1e9 + 0.25);
+    manager->updateControllers();
+    EXPECT_NEAR(character.getPosition().y, 0, 1e-3) << "smoothed from where it was put";
 }
 
 TEST_F(ControllerTest, TheActorIsFourFifthsOfTheVolumeAndStandsAlongTheUpAxis) {
