@@ -181,7 +181,7 @@ objects:
   Muzzle:
   Shed: {children: {Gun0: {children: {Muzzle: }}}}
   Tower: {Turret: {partner: "Gun1:Turret", muzzle: /Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
-  Loner: {from: Twin, Turret: {partner: ~}}
+  Loner: {from: Twin, Turret: {partner: ~, shots: [~, Bomb]}}
   Mast: {Turret: {partner: Gun1}, children: {Basket: {Turret: {partner: ..}}}}
   Pier: {Lamp: , children: {PierEnd: {Turret: {partner: "Pier*:Lamp"}}}}
   Shot$i: {repeat: 2}
@@ -199,7 +199,7 @@ objects:
          {"Gun1's muzzle is below Gun1", "Tower's muzzle is below Gun0", "Gun0's partner is the Turret of Gun0",
           "Tower's partner is the Turret of Gun1", "Mast's partner is the Lamp of Gun1",
           "Basket's partner is the Turret of Mast", "PierEnd's partner is the Lamp of Pier", "shot Shot0 True",
-          "shot Shot1 True", "shot Bomb False", "shot Shot0 False"}) {
+          "shot Shot1 True", "shot Bomb False", "shot Shot0 False", "shot none"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
     for (const char* name : {"Sheep", "SheepToo", "Cow", "CowToo", "DoorLeft"})

@@ -44,7 +44,7 @@ public class Turret : Gadget
         foreach (Wave wave in waves)
             Log($"wave {wave.boss} {wave.wait} {wave.followers.Count}");
         foreach (GameObject shot in shots)
-            Log($"shot {shot.name} {shot.active}");
+            Log($"shot {(shot ? shot.name + " " + shot.active : "none")}");
         if (partner != null)
             Log($"{name}'s partner is the {partner.GetType().Name} of {partner.name}");
         if (muzzle != null)
