@@ -114,7 +114,12 @@ public:
     void setTimestep(float seconds);
     float getTimestep() const { return timestep; }
     /// See `PhScene`.
-    void setFrameSteps(float steps) { DynContextSetFrameSteps(fwScene.getContext(), steps); }
+    void setFrameSteps(float steps) {
+        withinFrame = steps == 0;
+        DynContextSetFrameSteps(fwScene.getContext(), steps);
+    }
+    /// Whether the next or current step belongs to the same frame as the one before it.
+    bool isWithinFrame() const { return withinFrame; }
     /// `callTime` is how long the user's forces act. It may differ from the length of the substeps that are due now.
     /// After those, `carriedTime` is left until the time to which the user has moved his kinematic bodies.
     void runSubsteps(uint32_t count, float callTime, float carriedTime, FunctionRef<void()> betweenSubsteps = [] {});
@@ -219,6 +224,7 @@ private:
     PhSceneLimits limits;
     PhVec3 gravity;
     PhVec3 groundShift;
+    bool withinFrame = false;
     SceneCallbacks callbacks;
     bool perPointFriction;
     bool hardwareScene;

@@ -493,8 +493,21 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
                       (bearsJoints || isMoved || isStretched()));
     const bool isDriven = hold.isPutAside && sinceLast < kLongestFrame;
     if (!bearsJoints) towJoints(isDriven);
+    hold.isAsPut = hold.isOn && !bearsJoints;
     // Its load cannot brake it, so it must not speed it up either.
     if (bearsJoints && hold.isPutAside) setAtomVelocity({{}, step.velocity.angular});
+}
+
+/// A frame may have two steps, and the script puts it back only after both. If it fell on in the second one, its load
+/// would do so, too, and get ever deeper into it.
+void Body::stayAsPut() {
+    hold.isAsPut &= hold.isOn && getScene().isWithinFrame();
+    if (!hold.isAsPut) return;
+    const PhVec3 down = getScene().getGravity().unit();
+    const float fall = std::max(dot(step.actorPose.p - hold.place, down), 0.0f);
+    const float speed = std::max(dot(step.velocity.linear, down), 0.0f);
+    placeActor({step.actorPose.q, step.actorPose.p - down * fall});
+    setAtomVelocity({step.velocity.linear - down * speed, step.velocity.angular});
 }
 
 bool Body::isTouching() const {
@@ -551,7 +564,7 @@ void Body::towJoints(bool on) {
 
 void Body::applyKinematicTarget(const SubstepTime& time) {
     if (!isKinematic()) {
-        if (!poseBeforePut) return;
+        if (!poseBeforePut) return stayAsPut();
         // Once, however many frames there were since the last step.
         const PhPose formerPose = *std::exchange(poseBeforePut, std::nullopt);
         if (step.comPose.q != formerPose.q) noteTurn(formerPose);
@@ -647,6 +660,7 @@ void Body::afterIntegration(const SubstepTime& time) {
     step.velocity = state.velocity;
 
     if (!isKinematic()) {
+        if (hold.isAsPut) getScene().movedBodies.add(*this);
         if (jointHold != DynHold::kNone && getScene().getSimulatedTime() - hold.time > kLongestFrame) {
             holdAgainstJoints(false);
             towJoints(false);

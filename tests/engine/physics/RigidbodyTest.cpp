@@ -709,6 +709,9 @@ TEST_F(Bodies, APlatformThatAScriptHoldsUpDoesNotSagUnderItsLoad) {
         platform.transform.SetPosition({0, 5, 0});
     };
     engine.RunFrames(60, 1 / 60.0);
+    // It is no heavier than its load, and most frames have two steps.
+    platform.body->SetMass(1);
+    engine.RunFrames(90, 1 / 30.0);
     engine.steps = {};
 }
 
