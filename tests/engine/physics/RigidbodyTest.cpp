@@ -713,6 +713,8 @@ TEST_F(Bodies, APlatformThatAScriptHoldsUpDoesNotSagUnderItsLoad) {
     platform.body->SetMass(1);
     engine.RunFrames(90, 1 / 30.0);
     engine.steps = {};
+    engine.RunFrames(15, 1 / 30.0);
+    EXPECT_LT(platform.transform.GetPosition().y, 4.1f);
 }
 
 TEST_F(Bodies, ACarThatAScriptDrivesUpARampStaysOnIt) {
