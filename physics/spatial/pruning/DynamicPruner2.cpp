@@ -67,12 +67,16 @@ void DynamicPruner2::RefitTree() {
     tree.Refit(AABBTreeOfAABBsBuilder(pool.GetQueryableBoxes()));
 }
 
-void DynamicPruner2::RefreshTree() {
-    if (hasTree) return tree.RefitMarked(AABBTreeOfAABBsBuilder(pool.GetCachedBoxes()));
+bool DynamicPruner2::RefreshTree() {
+    if (hasTree) {
+        tree.RefitMarked(AABBTreeOfAABBsBuilder(pool.GetCachedBoxes()));
+        return true;
+    }
     BuildTree();
     hasTree = !tree.GetNodes().empty();
     whereabouts.assign(pool.GetObjectCount(), {});
     BuildNodeMap();
+    return true;
 }
 
 void DynamicPruner2::BuildNodeMap() {

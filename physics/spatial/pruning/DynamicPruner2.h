@@ -41,7 +41,7 @@ private:
         uint32_t snapshotSlot = kNone;  ///< Its primitive in the successor.
     };
 
-    void RefreshTree() override;
+    bool RefreshTree() override;
 
     Whereabouts& whereaboutsOf(const Prunable& object) { return whereabouts[pool.GetIndex(object)]; }
     void OnIndexChanged(uint32_t from, uint32_t to);

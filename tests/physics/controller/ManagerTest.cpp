@@ -385,7 +385,7 @@ TEST_F(ControllerTest, ShortMovesReuseTheCacheAndASteadyWalkAllocatesNothing) {
     const auto roundTrip = [&] {
         for (const float x : {0.1f, -0.1f}) walk(character, {x, -0.1f, 0}, 40);
     };
-    roundTrip();
+    for (int i = 0; i < 8; ++i) roundTrip();  // By then the scene has built its tree for queries, too.
     const int before = allocator.allocations + controllerMemory.allocations;
     roundTrip();
     EXPECT_EQ(allocator.allocations + controllerMemory.allocations, before);

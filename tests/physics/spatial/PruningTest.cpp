@@ -176,7 +176,8 @@ INSTANTIATE_TEST_SUITE_P(Kinds, EveryPruner,
 
 TEST_P(EveryPruner, AnswersLikeAPlainListThroughInsertsMovesAndRemovals) {
     for (int round = 0; round < 300 && !HasFailure(); ++round) {
-        for (uint32_t changes = random.below(6); changes > 0; --changes) changeOneThing();
+        const bool isCalm = round % 16 >= 8;  // Some kinds build a tree only then.
+        for (uint32_t changes = isCalm ? 0 : random.below(12); changes > 0; --changes) changeOneThing();
         if (round == 200) removeAll();
         if (random.below(4) != 0) engine.Commit();
 
@@ -377,6 +378,29 @@ TEST_F(Pruning, TheAutomaticKindVisitsLikeAPlainListWhetherItHasATreeOrNot) {
         EXPECT_EQ(twins.automatic.UsesTree(), usesTree) << population << " objects, " << queries << " queries";
     }
     EXPECT_GT(twins.visitCount, 10000u);
+}
+
+TEST_F(Pruning, TheStaticTreeIsBuiltAnewOnlyForManyQueries) {
+    StaticPruner pruner;
+    size_t found = 0;
+    const auto cast = [&] {
+        pruner.Raycast(RaySlabs(PhRay{{0, 9, 0}, -kAxisY}), kMaxFloat, [&](Prunable&) { return ++found != 0; });
+        return std::exchange(found, 0);
+    };
+    for (size_t count = 0; count < things.size();) {
+        pruner.InsertObject(things[count]);
+        EXPECT_EQ(cast(), ++count);
+        pruner.Commit();
+        EXPECT_FALSE(pruner.IsTreeCurrent());
+    }
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(cast(), things.size());
+    EXPECT_TRUE(pruner.IsTreeCurrent());
+
+    // Where a crowd asks after each change, it need not wait.
+    pruner.UpdateObject(things[0]);
+    EXPECT_EQ(cast(), things.size());
+    EXPECT_TRUE(pruner.IsTreeCurrent());
+    for (Thing& thing : things) pruner.RemoveObject(thing);
 }
 
 TEST_F(Pruning, LooseTreesRefuseWhatDoesNotFitTheirWorldUntilItDoes) {
