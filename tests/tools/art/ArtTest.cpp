@@ -78,7 +78,7 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
             loop: true
             bones: {LegR: {move: [[1, 0, 5], [1, 0, 2], [1, 0, -5], [1, 0, -2]], alternate: true}}
           Idle: {length: 1, bones: {}}
-          Kick: {length: 1, bones: {LegR: {turn: [10, 20, 30]}}})");
+          Kick: {length: 1, bones: {LegR: {turn: [[10, 20, 30]]}}})");
 
     const int left = model.FindBone("LegL");
     EXPECT_EQ(model.GetBonePath(left), "Body/LegL");
@@ -90,6 +90,7 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     EXPECT_EQ(model.clips[1].tracks[1].rotations, std::vector(2, model.bones[left].rotation));
 
     const std::vector<Model::Track>& kick = model.clips[2].tracks;
+    EXPECT_EQ(kick[0].rotations.size(), 2u) << "a curve of one key would do nothing";
     const Vector3f toe = RotateVectorByQuat(kick[0].rotations[0], {1, 2, 3});
     EXPECT_TRUE(IsNear(RotateVectorByQuat(kick[1].rotations[0], {-1, 2, 3}), {-toe.x, toe.y, toe.z}));
 }

@@ -74,10 +74,10 @@ TEST_F(GUIElements, APictureCoversExactlyTheRectangleThatCanBeHit) {
     auto& panel = engine.Spawn<Transform>();
     panel.SetLocalScale({1, 0.5f, 1});
     picture.FindComponent<Transform>()->SetParent(&panel);
-    picture.FindComponent<Transform>()->SetLocalScale({0, 1, 1});
+    picture.FindComponent<Transform>()->SetLocalScale({0.1f, 1, 1});
     picture.SetColor({0.25f, 0.5f, 0.5f, 0.5f});
     engine.RunFrames();
-    EXPECT_EQ(FindPixels({128, 0, 0, 255}), (Rectf{251, 80, 20, 160}));
+    EXPECT_EQ(FindPixels({128, 0, 0, 255}), (Rectf{227, 80, 68, 160}));
 }
 
 TEST_F(GUIElements, APictureOfAnySizeIsShownTexelForTexel) {

@@ -15,8 +15,11 @@ public class DrawingTests : GUITest
         {
             GUI.color = new Color(0, 1, 1, 0);
             GUI.DrawTexture(Area, Wide, ScaleMode.ScaleAndCrop, alphaBlend: false);
+            GUI.DrawTexture(new Rect(10, 120, 100, 25), Wide, ScaleMode.ScaleAndCrop, alphaBlend: false);
         });
         Check.Equal(new Color(0, 1, 1), GUIDriver.GetPixel(12, 22));
+        Check.Equal(Color.black, GUIDriver.GetPixel(12, 122));      // The red edge, as only the height is cut.
+        Check.Equal(new Color(0, 1, 1), GUIDriver.GetPixel(40, 122));
         var mirrored = new Rect(110, 20, -100, 100);
         foreach (Rect area in new[] { Area, mirrored })
         {
