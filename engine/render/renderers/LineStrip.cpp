@@ -38,6 +38,13 @@ float GetHalfWidth(const LineParameters& line, float t) {
     return Lerp(line.startWidth, line.endWidth, t) / 2;
 }
 
+/// A frame or a ring ends where it begins, but for the rounding of what was reckoned.
+bool IsClosed(const LineParameters& line, std::span<const Vector3f> points) {
+    constexpr float kLargestGap = 0.01f;  // In half widths.
+    const float gap = Magnitude(points.front() - points.back());
+    return points.size() > 3 && gap <= kLargestGap * std::abs(GetHalfWidth(line, 0));
+}
+
 /// Makes one corner of a few points that all but coincide between longer segments. The short way from one to the next
 /// says nothing about where the line goes. The ends stay, and so do lines of many small steps.
 void MergeCloseCorners(const LineParameters& line, std::span<Vector3f> points) {
@@ -72,8 +79,12 @@ int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::
                            [&](const Vector3f& point) { return toCamera.MultiplyPoint3(point); });
     MergeCloseCorners(line, corners);
 
+    // A closed line has a corner at its end as anywhere else.
+    const bool isClosed = IsClosed(line, corners);
+    const Vector3f afterEnd = isClosed ? corners[1] : corners.back();
+
     ColoredVertex* const first = vertices;
-    Vector3f previous = corners.front();
+    Vector3f previous = isClosed ? corners[corners.size() - 2] : corners.front();
     SeenSegment last;
     for (size_t i = 0, next = 0; i < corners.size(); ++i) {
         const Vector3f& point = corners[i];
@@ -81,7 +92,7 @@ int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::
         while (next + 1 < corners.size() && (next < i || corners[next] == point)) ++next;
         const Vector3f sight = orthographic ? -Vector3f::kZAxis : point;
         SeenSegment before = LookAt(sight, previous - point);
-        SeenSegment after = LookAt(sight, point - corners[next]);
+        SeenSegment after = LookAt(sight, point - (corners[next] == point ? afterEnd : corners[next]));
         // An end is as wide as the segment beside it.
         if (before.side == Vector3f::kZero) before = after.side == Vector3f::kZero ? last : after;
         if (after.side == Vector3f::kZero) after = before;
@@ -101,7 +112,7 @@ int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::
             const float reach = std::sqrt(1 + Sqr(std::max(before.length, after.length) / halfWidth));
             write((before.side + after.side) / std::sqrt(2 + 2 * cosine) * std::min(mitre, reach));
         } else {
-            write(before.side);
+            if (i > 0) write(before.side);  // A closed line fills that corner at its end.
             write(after.side);
         }
     }

@@ -89,6 +89,22 @@ TEST(LineStrip, KeepsItsWidthRoundEveryCorner) {
     EXPECT_EQ(segment, points.size() - 1);
 }
 
+TEST(LineStrip, AFrameOrRingHasNoGapWhereItEnds) {
+    for (const int sides : {3, 4, 24}) {
+        std::vector<Vector3f> points;
+        for (int i = 0; i <= sides; ++i) {
+            const float angle = 2 * kPi * i / sides;  // The last sine is not quite 0.
+            points.emplace_back(5 + std::cos(angle), std::sin(angle), -10);
+        }
+        std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
+        strip.resize(BuildLineStrip({0.2f, 0.2f}, {}, points, strip.data(), true));
+        for (const size_t edge : {0, 1}) {
+            const Vector3f gap = strip[edge].position - strip[strip.size() - 2 + edge].position;
+            EXPECT_LT(Magnitude(gap), 1e-4f) << sides << " sides";
+        }
+    }
+}
+
 TEST(LineStrip, IsAsWideAsAskedWhereAFingerHasDrawnItInSmallSteps) {
     // 20 pixels wide: along the diagonal in steps of one pixel and of six, in quick strokes that climb slowly, and with
     // one small step between two long strokes.
