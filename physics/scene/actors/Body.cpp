@@ -499,15 +499,13 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
 }
 
 /// A frame may have two steps, and the script puts it back only after both. If it fell on in the second one, its load
-/// would do so, too, and get ever deeper into it.
+/// would do so, too, and get ever deeper into it. It keeps its speed: a force may just have thrown it down.
 void Body::stayAsPut() {
     hold.isAsPut &= hold.isOn && getScene().isWithinFrame();
     if (!hold.isAsPut) return;
     const PhVec3 down = getScene().getGravity().unit();
     const float fall = std::max(dot(step.actorPose.p - hold.place, down), 0.0f);
-    const float speed = std::max(dot(step.velocity.linear, down), 0.0f);
     placeActor({step.actorPose.q, step.actorPose.p - down * fall});
-    setAtomVelocity({step.velocity.linear - down * speed, step.velocity.angular});
 }
 
 bool Body::isTouching() const {
@@ -640,7 +638,8 @@ void Body::sendAcceleration(const DynAcceleration& value) {
 
 bool Body::stepsAlone() const {
     using enum PhBodyFlag;
-    return !bodyFlags.has({kKinematic, kFrozenPosition, kFrozenRotation}) && !sweptMotion && !(sleep.damping > 0);
+    return !bodyFlags.has({kKinematic, kFrozenPosition, kFrozenRotation}) && !sweptMotion && !(sleep.damping > 0) &&
+           !hold.isAsPut;
 }
 
 void Body::afterIntegration(const SubstepTime& time) {

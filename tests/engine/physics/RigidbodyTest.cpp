@@ -1450,6 +1450,12 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         crate.body->SetVelocity({0, -5, 0});
         runScript(frameSeconds / 2, [](float) { return Vector3f(0, 20, 0); });
         EXPECT_LT(crate.body->GetVelocity().y, -4.9f);
+        // It may also be thrown down by a force, which acts in the first of two steps.
+        runScript(1, [](float) { return Vector3f(0, 20, 0); });
+        crate.transform.SetPosition({0, 20, 0});
+        crate.body->AddForceAndTorque({0, -250, 0}, {});
+        engine.RunFrames(1, 1 / 24.0);
+        EXPECT_LT(crate.body->GetVelocity().y, -4.9f) << frameSeconds;
 
         // A dragon follows its nose up and down, and yet keeps to its path.
         Vector3f place(0, 20, 0);
