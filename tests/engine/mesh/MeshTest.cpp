@@ -117,6 +117,8 @@ TEST_F(MeshTest, UploadsOnlyWhenVerticesChangeOrMoreChannelsAreWanted) {
 
     mesh.SetTriangles(Indices{0, 1, 2, 1, 2, 3});
     EXPECT_EQ(uploadsFor(kPosition), 0);
+    mesh.SetColors(std::vector(4, ColorRGBAf(1, 0, 0, 1)));
+    EXPECT_EQ(uploadsFor(kPosition), 1);
     mesh.SetUV({});
     EXPECT_EQ(mesh.GetVertexBuffer(kPosition)->GetChannelMask(), kPosition | kColor);
     mesh.GetVertexBuffer(kPosition)->Unload();

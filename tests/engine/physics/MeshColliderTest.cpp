@@ -137,6 +137,9 @@ TEST_F(MeshColliders, GoWithTheirMesh) {
     Step();
     Of(other).SetSharedMesh(nullptr);
     EXPECT_EQ(HeightAt(10.5f), -1);
+    mesh.Clear();
+    Of(other).SetSharedMesh(&mesh);
+    EXPECT_EQ(HeightAt(10.5f), -1) << "nothing is left of it";
     DestroyObjectWithChecks(&mesh);
     EXPECT_EQ(HeightAt(0.5f), -1);
     EXPECT_EQ(HeightAt(5.5f), -1);

@@ -2036,10 +2036,13 @@ TEST_F(Rays, HitTheNearestColliderOfTheMaskedLayersAtItsScaledSize) {
 
     ASSERT_TRUE(physics.Raycast(above, down, kInfinity, hit, 1));
     EXPECT_EQ(hit.collider, &ground.collider);
+    EXPECT_FALSE(physics.RaycastAny(above, down, 0, ~0u));
     EXPECT_TRUE(physics.RaycastAny(above, down, 5, ~0u));
+    cloud.transform.SetPosition({7, 0, 0});
+    EXPECT_FALSE(physics.RaycastAny(above, down, 5, ~0u));
+    cloud.transform.SetPosition({});
     physics.SetRaycastsHitTriggers(false);
     EXPECT_FALSE(physics.RaycastAny(above, down, 5, ~0u));
-    EXPECT_FALSE(physics.RaycastAny(above, down, 0, ~0u));
 }
 
 }  // namespace
