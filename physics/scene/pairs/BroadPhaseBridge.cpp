@@ -59,8 +59,8 @@ void BroadPhaseBridge::destroyVolume(FwVolume& volume) {
 }
 
 bool BroadPhaseBridge::registerShape(Shape& shape) {
-    const bool isStaticSolid = shape.getBody() == nullptr && !shape.isTrigger();
-    const uint32_t group = isStaticSolid ? kStaticShapeGroup : groupOf(shape.getActor());
+    // Triggers, too: nothing static sets off a static one, and a large level has too many such pairs to keep.
+    const uint32_t group = shape.getBody() == nullptr ? kStaticShapeGroup : groupOf(shape.getActor());
     shape.onEnterBroadPhase();
     if (shape.triggerVolume) shape.triggerVolume->enterBroadPhase();
     shape.hasExplicitBounds = shape.needsExplicitBounds() || sweptMotionOf(shape) != nullptr;

@@ -142,5 +142,14 @@ TEST_F(Triggers, AChildColliderRidesOnItsBodyAndTellsBoth) {
     EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerExit Fist"));
 }
 
+TEST_F(Triggers, ThatAreManyAndStaticLeaveRoomForThePairsOfBodies) {
+    for (int i = 0; i < 750; ++i) AddTrigger("Zone", {}, Motion::kStatic);
+    Step();
+    AddGround();
+    const Thing ball = Add("Ball", {20, 0.6f, 0}, Motion::kDynamic);
+    Step(25);
+    EXPECT_GT(ball.transform.GetPosition().y, 0.4f);
+}
+
 }  // namespace
 }  // namespace vexil
