@@ -79,7 +79,7 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
                   R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/>
         <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Hat2" viewBox="0 0 8 8"/>
         <symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
-    content.Write("pictures/sharp.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" data-sharpness="3">
+    content.Write("pictures/buttons/sharp.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" data-sharpness="3">
         <symbol id="Button" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
                   "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}\n"

@@ -47,7 +47,7 @@ objects:
   $title:
     repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
     at: $place
-  Price$(x * 100)-$(floor(x * 100))-$(x * 40 % x)-$(floor(-x)): {repeat: [{x: 1024.11}]}
+  Price$(x * 100)-$(floor(x * 100))-$(x * 40 % x)-$(floor(-x)): {repeat: [{x: 10000.13}]}
   Plain: {from: [Mite, Low], active: true}
   Nest: {children: {Nest: , Egg$i: {repeat: 2}}, edit: {Nest: {at: [0, 1, 0]}, Egg*: {at: [0, 2, 0]}}}
   Hidden: {active: false, children: {Inside: , Shown: {active: true}}}
@@ -68,7 +68,7 @@ include: levels/Arena.yaml
         ASSERT_TRUE(GameObject::Find(path)) << path;
         EXPECT_EQ(GameObject::Find(path)->GetPosition(), position) << path;
     }
-    EXPECT_TRUE(GameObject::Find("Price102411-102411-0--1025"));
+    EXPECT_TRUE(GameObject::Find("Price1000013-1000013-0--10001"));
     EXPECT_FALSE(GameObject::Find("Inside"));
     EXPECT_EQ(GameObject::Find("Tyre")->GetLocalScale(), Vector3f::kOne * 2);
     EXPECT_NEAR(GameObject::Find("Hero")->GetLocalEulerAngles().y, 90, 1e-3);
