@@ -38,11 +38,11 @@ float GetHalfWidth(const LineParameters& line, float t) {
     return Lerp(line.startWidth, line.endWidth, t) / 2;
 }
 
-/// A frame or a ring ends where it begins, but for the rounding of what was reckoned.
-bool IsClosed(const LineParameters& line, std::span<const Vector3f> points) {
+/// A frame or a ring ends exactly where it begins, also if what was reckoned was rounded.
+void JoinEnds(const LineParameters& line, std::span<Vector3f> points) {
     constexpr float kLargestGap = 0.01f;  // In half widths.
     const float gap = Magnitude(points.front() - points.back());
-    return points.size() > 3 && gap <= kLargestGap * std::abs(GetHalfWidth(line, 0));
+    if (gap <= kLargestGap * std::abs(GetHalfWidth(line, 0))) points.back() = points.front();
 }
 
 /// Makes one corner of a few points that all but coincide between longer segments. The short way from one to the next
@@ -77,14 +77,21 @@ int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::
     FrameVector<Vector3f> corners(points.size());
     std::ranges::transform(points, corners.begin(),
                            [&](const Vector3f& point) { return toCamera.MultiplyPoint3(point); });
+    JoinEnds(line, corners);
     MergeCloseCorners(line, corners);
 
-    // A closed line has a corner at its end as anywhere else.
-    const bool isClosed = IsClosed(line, corners);
-    const Vector3f afterEnd = isClosed ? corners[1] : corners.back();
-
     ColoredVertex* const first = vertices;
-    Vector3f previous = isClosed ? corners[corners.size() - 2] : corners.front();
+    Vector3f previous = corners.front();
+    Vector3f afterEnd = corners.back();
+    if (previous == afterEnd && line.startWidth == line.endWidth) {
+        // A closed line has a corner at its end as anywhere else, also if it stays there for some points. Ends of two
+        // widths can't share one.
+        for (const Vector3f& corner : corners) {
+            if (corner == corners.front()) continue;
+            if (afterEnd == corners.front()) afterEnd = corner;
+            previous = corner;
+        }
+    }
     SeenSegment last;
     for (size_t i = 0, next = 0; i < corners.size(); ++i) {
         const Vector3f& point = corners[i];

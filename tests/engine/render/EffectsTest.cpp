@@ -96,12 +96,18 @@ TEST(LineStrip, AFrameOrRingHasNoGapWhereItEnds) {
             const float angle = 2 * kPi * i / sides;  // The last sine is not quite 0.
             points.emplace_back(5 + std::cos(angle), std::sin(angle), -10);
         }
+        points.insert(points.begin(), 2, Vector3f(points.front()));
+        points.insert(points.end(), 2, Vector3f(points.back()));
         std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
         strip.resize(BuildLineStrip({0.2f, 0.2f}, {}, points, strip.data(), true));
         for (const size_t edge : {0, 1}) {
             const Vector3f gap = strip[edge].position - strip[strip.size() - 2 + edge].position;
             EXPECT_LT(Magnitude(gap), 1e-4f) << sides << " sides";
         }
+
+        // Ends of two widths have no corner in common, which would stick out.
+        BuildLineStrip({0.2f, 0.1f}, {}, points, strip.data(), true);
+        EXPECT_NEAR(Magnitude(strip[0].position - strip[1].position), 0.2f, 1e-4f) << sides << " sides";
     }
 }
 
