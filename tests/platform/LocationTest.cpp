@@ -21,7 +21,7 @@ TEST(Location, AFixIsKeptAlsoAfterTheServiceHasGone) {
         EXPECT_TRUE(client.ReadUntil("\n").starts_with("?WATCH="));
         client.Write(
             "noise\n"
-            R"({"class":"TPV","mode":3,"lat":3,"lon":4})"
+            R"({"class":"TPV","mode":2,"lat":3,"lon":4})"
             "\n"
             R"({"class":"TPV","mode":3,"time":"2011-03-13T07:06:40.5Z","la)");
         mayGoOn.acquire();

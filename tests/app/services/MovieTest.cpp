@@ -532,9 +532,10 @@ TEST(MovieSoundTrack, KeepsToThePicture) {
     constexpr int kSecond = 2 * kMovieSampleRate;
     EXPECT_GT(FindOnset(listen({.framesBeforeSound = 20}, 0)), 0.15 * kSecond) << "it is queued in advance";
     const Signal heard = listen({}, 1);
+    const auto heardSamples = heard.size() - std::ranges::count(heard, 0);
+    EXPECT_GT(heardSamples, 0.1 * kSecond);
     // The step is shorter than the hitch if the decoder has not come that far. A quarter of a second is queued.
-    EXPECT_LT(heard.size() - std::ranges::count(heard, 0), (2.4 - longestStep) * kSecond)
-        << "what a long frame missed is left out";
+    EXPECT_LT(heardSamples, (2.4 - longestStep) * kSecond) << "what a long frame missed is left out";
 }
 
 TEST(MoviePicture, LiesAsItsScalingModeSays) {

@@ -577,6 +577,10 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     // Pages may send the reader on, but not for ever.
     m_Controller.Load(server.GetURL("/ring"));
     WaitForPage();
+    // The place in a page that was left is none in the next one.
+    m_Controller.Load(server.GetURL("/page#deep"));
+    WaitForPage();
+    requests = 0;
     m_Controller.Load(server.GetURL("/old/"));
     WaitForPage();
     EXPECT_THAT(GetShownColor(100, 100), IsNearColor(136, 119, 0)) << "tiled and tinted";
