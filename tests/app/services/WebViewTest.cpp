@@ -80,7 +80,7 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
     EXPECT_THAT(GetShownColor(30, 146), IsNearColor(0, 255, 0));
     EXPECT_THAT(GetShownColor(300, 146), IsNearColor(255, 255, 255));
 
-    m_App.PressKey("Down");
+    for (const char* key : {"Down", "Down", "Up"}) m_App.PressKey(key);
     WaitForPage();
     EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 255, 0));
     SDL_Event wheel{};
