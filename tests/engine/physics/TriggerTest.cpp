@@ -142,8 +142,8 @@ TEST_F(Triggers, AChildColliderRidesOnItsBodyAndTellsBoth) {
     EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerExit Fist"));
 }
 
-TEST_F(Triggers, ThatAreManyAndStaticLeaveRoomForThePairsOfBodies) {
-    for (int i = 0; i < 750; ++i) AddTrigger("Zone", {}, Motion::kStatic);
+TEST_F(Triggers, AndBlocksThatAreManyAndStaticLeaveRoomForThePairsOfBodies) {
+    for (int i = 0; i < 1050; ++i) Add("Zone or block", {}, Motion::kStatic).collider.SetTrigger(i % 2 == 0);
     Step();
     AddGround();
     const Thing ball = Add("Ball", {20, 0.6f, 0}, Motion::kDynamic);
