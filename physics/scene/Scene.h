@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <memory>
 
 #include "physics/dynamics/DynContext.h"
@@ -115,11 +116,11 @@ public:
     float getTimestep() const { return timestep; }
     /// See `PhScene`.
     void setFrameSteps(float steps) {
-        withinFrame = steps == 0;
+        if (steps > 0) frameStart = simulatedTime;
         DynContextSetFrameSteps(fwScene.getContext(), steps);
     }
-    /// Whether the next or current step belongs to the same frame as the one before it.
-    bool isWithinFrame() const { return withinFrame; }
+    /// The simulated time before the first step of the frame. Later than all if nobody tells of frames.
+    double getFrameStart() const { return frameStart; }
     /// `callTime` is how long the user's forces act. It may differ from the length of the substeps that are due now.
     /// After those, `carriedTime` is left until the time to which the user has moved his kinematic bodies.
     void runSubsteps(uint32_t count, float callTime, float carriedTime, FunctionRef<void()> betweenSubsteps = [] {});
@@ -224,7 +225,6 @@ private:
     PhSceneLimits limits;
     PhVec3 gravity;
     PhVec3 groundShift;
-    bool withinFrame = false;
     SceneCallbacks callbacks;
     bool perPointFriction;
     bool hardwareScene;
@@ -270,6 +270,7 @@ private:
     uint32_t substepCount = 0;  ///< Of the last simulate call.
     int32_t stepStamp = 1;
     double simulatedTime = 0;
+    double frameStart = std::numeric_limits<double>::infinity();
     uint64_t totalSubsteps = 0;
     std::optional<uint32_t> appliedParameters;  ///< The table's change count when it was last applied.
     bool refreshAllPairs = false;

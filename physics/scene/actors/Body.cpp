@@ -493,16 +493,18 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
                       (bearsJoints || isMoved || isStretched()));
     const bool isDriven = hold.isPutAside && sinceLast < kLongestFrame;
     if (!bearsJoints) towJoints(isDriven);
-    hold.isAsPut = hold.isOn && !bearsJoints;
     // Its load cannot brake it, so it must not speed it up either.
     if (bearsJoints && hold.isPutAside) setAtomVelocity({{}, step.velocity.angular});
+}
+
+bool Body::isAsPut() const {
+    return hold.isOn && !bearsJoints && hold.time > getScene().getFrameStart();
 }
 
 /// A frame may have two steps, and the script puts it back only after both. If it fell on in the second one, its load
 /// would do so, too, and get ever deeper into it. It keeps its speed: a force may just have thrown it down.
 void Body::stayAsPut() {
-    hold.isAsPut &= hold.isOn && getScene().isWithinFrame();
-    if (!hold.isAsPut) return;
+    if (!isAsPut()) return;
     const PhVec3 down = getScene().getGravity().unit();
     const float fall = std::max(dot(step.actorPose.p - hold.place, down), 0.0f);
     placeActor({step.actorPose.q, step.actorPose.p - down * fall});
@@ -639,7 +641,7 @@ void Body::sendAcceleration(const DynAcceleration& value) {
 bool Body::stepsAlone() const {
     using enum PhBodyFlag;
     return !bodyFlags.has({kKinematic, kFrozenPosition, kFrozenRotation}) && !sweptMotion && !(sleep.damping > 0) &&
-           !hold.isAsPut;
+           !isAsPut();
 }
 
 void Body::afterIntegration(const SubstepTime& time) {
@@ -659,7 +661,7 @@ void Body::afterIntegration(const SubstepTime& time) {
     step.velocity = state.velocity;
 
     if (!isKinematic()) {
-        if (hold.isAsPut) getScene().movedBodies.add(*this);
+        if (isAsPut()) getScene().movedBodies.add(*this);
         if (jointHold != DynHold::kNone && getScene().getSimulatedTime() - hold.time > kLongestFrame) {
             holdAgainstJoints(false);
             towJoints(false);

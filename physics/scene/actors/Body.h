@@ -238,7 +238,6 @@ private:
         PhVec3 ownVelocity;  ///< `ownWay` per second.
         float votes = 0;     ///< Of the latest steps. Negative ones say that it is held.
         bool isOn = false;
-        bool isAsPut = false;     ///< At the height at which it was held last, up to the end of the frame.
         bool isNoted = false;     ///< By the script, for the next put.
         float silence = 0;        ///< For how long it was held and neither moved nor was put aside, in seconds.
         bool isPushed = false;    ///< Aside, by a force or velocity since the last put: it gets on by itself.
@@ -283,6 +282,8 @@ private:
     /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see
     /// `Hold`.
     void loseUndoneFall(const PhPose& poseBefore);
+    /// Whether it stays at the height at which it was held last: up to the end of that frame.
+    bool isAsPut() const;
     void stayAsPut();
     /// See `Hold`.
     void holdAgainstJoints(bool on);

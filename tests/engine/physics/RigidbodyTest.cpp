@@ -1456,6 +1456,15 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         crate.body->AddForceAndTorque({0, -250, 0}, {});
         engine.RunFrames(1, 1 / 24.0);
         EXPECT_LT(crate.body->GetVelocity().y, -4.9f) << frameSeconds;
+        // Or it is set down first, and let go by a trigger in the second step of a frame.
+        runScript(1, [](float) { return Vector3f(0, 20, 0); });
+        crate.body->SetKinematic(true);
+        crate.transform.SetPosition({0, 15, 0});
+        engine.RunFrames(1, 1 / 24.0);
+        engine.steps.fixedStep = [&, steps = 0]() mutable { crate.body->SetKinematic(++steps < 2); };
+        engine.RunFrames(1, 1 / 24.0);
+        engine.steps.fixedStep = {};
+        EXPECT_LT(crate.transform.GetPosition().y, 15) << frameSeconds;
 
         // A dragon follows its nose up and down, and yet keeps to its path.
         Vector3f place(0, 20, 0);
