@@ -350,6 +350,7 @@ void Body::setKinematic(bool on) {
     targetOrientation.reset();
     poseBeforePut.reset();
     kinematicState = KinematicState::kResting;
+    hold.place = step.actorPose.p;  // Where it was held before no longer counts.
     pendingForces = {};
     holdAgainstJoints(false);
     getScene().getFwScene().invalidateIslands();

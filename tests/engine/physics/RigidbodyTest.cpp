@@ -1465,6 +1465,18 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         engine.RunFrames(1, 1 / 24.0);
         engine.steps.fixedStep = {};
         EXPECT_LT(crate.transform.GetPosition().y, 15) << frameSeconds;
+        // Or the trigger does all of that at once.
+        runScript(1, [](float) { return Vector3f(0, 20, 0); });
+        crate.transform.SetPosition({0, 20, 0});
+        engine.steps.fixedStep = [&, steps = 0]() mutable {
+            if (++steps < 2) return;
+            crate.body->SetKinematic(true);
+            crate.body->SetPosition({0, 15, 0});
+            crate.body->SetKinematic(false);
+        };
+        engine.RunFrames(1, 1 / 24.0);
+        engine.steps.fixedStep = {};
+        EXPECT_LT(crate.transform.GetPosition().y, 15.1f) << frameSeconds;
 
         // A dragon follows its nose up and down, and yet keeps to its path.
         Vector3f place(0, 20, 0);
