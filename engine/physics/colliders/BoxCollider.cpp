@@ -54,12 +54,20 @@ Vector3f BoxCollider::GetHalfExtents(const Vector3f& scale) const {
     return Max(Scale(Abs(m_Size), scale) / 2, Vector3f::kOne * kMinExtent);
 }
 
-bool BoxCollider::IsSheet(const Vector3f& halfExtents) const {
+bool BoxCollider::IsFlat(const Vector3f& halfExtents) const {
     const auto& [x, y, z] = halfExtents;
-    const int flatAxes = (x == kMinExtent) + (y == kMinExtent) + (z == kMinExtent);
-    if (flatAxes != 1 || IsTrigger()) return false;
+    return (x == kMinExtent) + (y == kMinExtent) + (z == kMinExtent) == 1 && !IsTrigger();
+}
+
+bool BoxCollider::IsSheet(const Vector3f& halfExtents) const {
     const Rigidbody* body = FindBody();
-    return !body || body->IsKinematic();
+    return IsFlat(halfExtents) && (!body || body->IsKinematic());
+}
+
+Vector3f BoxCollider::GetBoxExtents(const Vector3f& halfExtents) const {
+    // All things rest in each other a little. So a card without thickness would vanish in the table on which it lands.
+    constexpr float kCardExtent = 0.005f;
+    return IsFlat(halfExtents) ? Max(halfExtents, Vector3f::kOne * kCardExtent) : halfExtents;
 }
 
 void BoxCollider::CreateShapeOfScale(const Vector3f& scale) {
@@ -70,7 +78,7 @@ void BoxCollider::CreateShapeOfScale(const Vector3f& scale) {
         ph::PhTriangleMeshShapeDesc desc(m_Sheet->GetTriangleMesh());
         CreateShape(desc);
     } else {
-        ph::PhBoxShapeDesc desc(ToPhysics(m_HalfExtents));
+        ph::PhBoxShapeDesc desc(ToPhysics(GetBoxExtents(m_HalfExtents)));
         CreateShape(desc);
     }
 }
@@ -81,7 +89,7 @@ bool BoxCollider::CanResizeShape(const Vector3f& scale) const {
 
 void BoxCollider::ResizeShape(ph::PhShape& shape, const Vector3f& scale) const {
     const Vector3f halfExtents = GetHalfExtents(scale);
-    if (!m_Sheet) return shape.is<ph::PhBoxShape>()->setDimensions(ToPhysics(halfExtents));
+    if (!m_Sheet) return shape.is<ph::PhBoxShape>()->setDimensions(ToPhysics(GetBoxExtents(halfExtents)));
     // A turn alone changes the scale by its rounding, which is no reason to cook.
     constexpr float kRelativeTolerance = 1e-5f;
     if (Magnitude(halfExtents - m_HalfExtents) <= kRelativeTolerance * Magnitude(halfExtents)) return;

@@ -9,8 +9,8 @@ namespace vexil {
 
 /// A box along the axes of its transform.
 ///
-/// A solid one without thickness is a sheet of triangles, unless its body is dynamic: as a box, it would let small and
-/// thin things through.
+/// A solid one without thickness is a sheet of triangles: as a box, it would let small and thin things through. If its
+/// body is dynamic, it is a thin box.
 class BoxCollider final : public Collider {
     VEXIL_CLASS(BoxCollider, Collider)
     VEXIL_DECLARE_TRANSFER()
@@ -29,7 +29,9 @@ private:
     bool CanResizeShape(const Vector3f& scale) const override;
     void ResizeShape(ph::PhShape& shape, const Vector3f& scale) const override;
     Vector3f GetHalfExtents(const Vector3f& scale) const;
+    bool IsFlat(const Vector3f& halfExtents) const;
     bool IsSheet(const Vector3f& halfExtents) const;
+    Vector3f GetBoxExtents(const Vector3f& halfExtents) const;
 
     Vector3f m_Size = Vector3f::kOne;
 

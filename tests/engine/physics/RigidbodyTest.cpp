@@ -1983,7 +1983,8 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
             things.back().body->SetVelocity({0, -8, 0});
         }
         Step(40);
-        const auto hasFallen = [](const Thing& thing) { return thing.transform.GetPosition().y < -0.05f; };
+        // Nobody sees a card that lies just below the surface.
+        const auto hasFallen = [](const Thing& thing) { return thing.transform.GetPosition().y <= 0; };
         const auto fallen = std::ranges::count_if(things, hasFallen);
         for (const Thing& thing : things) DestroyObjectWithChecks(&thing.gameObject);
         return fallen;
@@ -2020,7 +2021,7 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
     static_cast<BoxCollider&>(cellar.collider).SetSize({100, 0, 100});
     floor.body->SetKinematic(false);
     Step(100);
-    EXPECT_NEAR(floor.transform.GetPosition().y, -2, 0.1f);
+    EXPECT_THAT(floor.transform.GetPosition().y, testing::AllOf(testing::Gt(-2), testing::Lt(-1.9f)));
 }
 
 TEST_F(Colliders, WhatLiesOnAFlatFloorHitsItOnceThoughTheFloorGrows) {
