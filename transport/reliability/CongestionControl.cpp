@@ -122,6 +122,7 @@ void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, T
     const bool wasSilent = std::exchange(m_IsSilent, false);
     const TimeUS pause = now - std::exchange(m_AckTime, now);
     m_Halts = wasSilent && pause > kHalt ? m_Halts + 1 : 0;
+    if (m_Halts > 0) m_LostInRound = 0;  // By an outage, not by a flood.
     if (m_Halts >= kHaltsOfLoading) StartAgain();
 
     LearnRoundTrip(std::max<TimeUS>(now - departure.time, 1));

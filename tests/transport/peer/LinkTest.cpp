@@ -197,6 +197,29 @@ TEST_F(Link, IsSoonKeptFullAgainAfterAMomentOfSilence) {
     EXPECT_GT(Measure({&client}, 3)[0], 0.7 * kFast);
 }
 
+TEST_F(Link, SmallTalkIsSoonInTimeAgainAfterSecondsOfSilence) {
+    for (const TimeMS delay : {20, 40, 60}) {
+        network.link.faults = {.delay = delay, .jitter = delay / 4, .keepsOrder = true};
+        TestPeer& client = network.AddPeer();
+        ASSERT_TRUE(network.Connect(client, server));
+        const auto talk = [&](int times) {
+            for (int i = 0; i < times; ++i, network.clock.Run(66)) {
+                client->Send(Bytes(200, 200), {}, server.Address());
+                server->Send(Bytes(200, 200), {}, client.Address());
+            }
+        };
+        talk(100);
+        network.link.faults.loss = 1;
+        talk(45);
+        network.link.faults.loss = 0;
+        talk(15);
+        EXPECT_GT(server.received.size(), 155u) << delay;
+        EXPECT_GT(client.received.size(), 155u) << delay;
+        client->Stop();
+        server.received.clear();
+    }
+}
+
 TEST_F(Link, IsSoonKeptFullAgainOnceTheReceiverHasLoaded) {
     for (const LinkFaults& faults :
          {LinkFaults{.delay = 89, .rate = 2300}, {.loss = 0.1, .delay = 100, .rate = 3000}}) {
