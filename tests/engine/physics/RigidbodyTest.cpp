@@ -1423,6 +1423,24 @@ TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
     }
 }
 
+TEST_F(Bodies, StandWhereAScriptHasSetThemUpAgain) {
+    AddGround();
+    for (const auto& [frameSeconds, seconds] : {std::pair{1 / 30.0f, 0.5f}, {1 / 30.0f, 1.5f}, {1 / 60.0f, 1.5f}}) {
+        Thing domino = Add<BoxCollider>("Domino", {0, 0.15f, 0}, Motion::kDynamic);
+        domino.transform.SetLocalScale({0.3f, 2, 1});
+        // About its lower edge.
+        for (float left = seconds; left > 0;) {
+            left = std::max(left - frameSeconds, 0.0f);
+            const Quaternionf turn = AngleAxis(left / seconds * kPi / 2, Vector3f::kZAxis);
+            domino.transform.SetPositionAndRotation(RotateVectorByQuat(turn, {0.15f, 1, 0}), turn);
+            engine.RunFrames(1, frameSeconds);
+        }
+        engine.RunFrames(90, 1 / 30.0f);
+        EXPECT_NEAR(domino.transform.GetPosition().y, 0.95f, 0.01f) << frameSeconds << " " << seconds;
+        domino.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
     for (const float frameSeconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
         Thing crate = Add<BoxCollider>("Crate", {0, 20, 0}, Motion::kDynamic);
