@@ -34,6 +34,7 @@ TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
         {kModeLoopOff, 2, {1, 3, 0, 0, 0, 0, 0, 0, 0, 0}},
         {kModeLoopOff, 0.5f, {1, 1.5f, 2, 2.5f, 3, 3.5f, 4, 4, 0, 0}},
         {kModeLoop, 1, {1, 2, 3, 4, 1, 2, 3, 4, 1, 2}},
+        {kModeLoop, 15, {1, 4, 3, 2, 1, 4, 3, 2, 1, 4}},
         {kModeLoopOff, -1, {4, 3, 2, 1, 0, 0, 0, 0, 0, 0}},
         {kModeLoop, -1, {4, 3, 2, 1, 4, 3, 2, 1, 4, 3}},
         {kModeLoop, 0, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0}},

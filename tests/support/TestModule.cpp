@@ -84,7 +84,7 @@ void PutSamples(std::string& bytes, const TestModule& module) {
                                      : Put(data, static_cast<int8_t>((value >> 8) - (before >> 8)));
         }
         const auto size = static_cast<uint32_t>(data.size() - start);
-        Put(bytes, size, uint32_t{0}, size, uint8_t{64}, module.finetune, module.sampleType, uint8_t{128},
+        Put(bytes, size, uint32_t{0}, size, uint8_t{64}, module.finetune, module.sampleType, module.pan,
             module.relativeNote, uint8_t{0});
         bytes += Padded("Sample", 22);
     }

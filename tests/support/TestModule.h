@@ -40,6 +40,7 @@ struct TestModule {
     std::array<uint8_t, 96> sampleOfNote{};
     int8_t finetune = 0;
     int8_t relativeNote = 0;
+    uint8_t pan = 128;  ///< From left to right.
     Envelope volumeEnvelope;
     Envelope panEnvelope;
     uint8_t vibrato[4] = {};  ///< Type, sweep, depth and rate.

@@ -612,6 +612,7 @@ TEST_F(AudioSourceTest, AReverbZoneAddsATailThatFadesOutBetweenItsDistances) {
     // Where two like rooms overlap it sounds as in either.
     AudioReverbZone& other = engine.Spawn<AudioReverbZone>();
     EXPECT_NEAR(getTail(9) / full, 1, 0.01f);
+    EXPECT_NEAR(getTail(100) / full, 1, 0.01f) << "a room far away changes nothing";
     other.SetEnabled(false);
 
     zone.SetReverbPreset(12);

@@ -343,6 +343,7 @@ TEST(Sound, APhraseIsHeldTransposedAndSilentAsItIsWritten) {
     const std::pair<const char*, std::array<int, 4>> cases[] = {
         // The hertz in each quarter of a second.
         {"notes: A4 . A5 -", {440, 0, 880, 880}},
+        {"notes: A5+A4 - . A4", {880, 880, 0, 440}},
         {"notes: A4, repeats: [12, ~, 0]", {880, 0, 440, 0}},
         {"notes: A4 ., repeats: 2", {440, 0, 440, 0}},
         {"at: 0.5, pitch: [220, 880], glide: 0.001", {0, 0, 880, 0}},
@@ -469,7 +470,7 @@ TEST(Sound, AVoiceHasTheTonesThatItsKeysAskForAndNoOthers) {
         SynthesizeSound(
             SourceNode::Parse("{length: 1, loop: true, peak: 1, voices: [{wave: sine, pitch: 100, "
                               "highpass: 400}, {wave: sine, pitch: 5000}, {wave: sine, pitch: 1000, detune: 12}, "
-                              "{wave: saw, pitch: 3000}]}",
+                              "{wave: saw, pitch: 3000}, {wave: square, pitch: 700}]}",
                               "sound.yaml"))
             .samples;
     const auto getLevel = [&](double hertz) {
@@ -483,20 +484,24 @@ TEST(Sound, AVoiceHasTheTonesThatItsKeysAskForAndNoOthers) {
     EXPECT_NEAR(getLevel(2000) / getLevel(1000), 1, 0.05);
     // The saw's 15th harmonic is beyond what a recording can hold, and must not fold back to 900 Hz.
     EXPECT_LT(getLevel(900) / getLevel(3000), 0.005);
+    // A square wave sounds hollow: every other harmonic is missing.
+    EXPECT_LT(getLevel(1400) / getLevel(700), 0.005);
 }
 
 TEST(Sound, ANoteSwellsAndDiesAwayInItsVoicesTimes) {
-    const std::vector<float> samples =
-        SynthesizeSound(SourceNode::Parse("{length: 1, peak: 1, voices: [{wave: sine, pitch: 441, attack: 0.2, "
-                                          "decay: 0.4}]}",
-                                          "sound.yaml"))
-            .samples;
-    const auto getPeakAt = [&](float seconds) {
+    const auto getPeakAt = [](float seconds, const std::string& keys) {
+        const std::vector<float> samples =
+            SynthesizeSound(
+                SourceNode::Parse("{length: 1, step: 0.7, peak: 1, voices: [{wave: sine, pitch: 441, " + keys + "}]}",
+                                  "sound.yaml"))
+                .samples;
         return std::ranges::max(std::span(samples).subspan(static_cast<size_t>(seconds * kSoundSampleRate), 100));
     };
-    EXPECT_NEAR(getPeakAt(0.1f), 0.64f, 0.02f);
-    EXPECT_NEAR(getPeakAt(0.2f), 1, 0.02f);
-    EXPECT_NEAR(getPeakAt(0.6f), 0.37f, 0.02f);
+    for (const auto& [seconds, peak] : {std::pair{0.1f, 0.64f}, {0.2f, 1.0f}, {0.6f, 0.37f}, {0.8f, 0.056f}})
+        EXPECT_NEAR(getPeakAt(seconds, "attack: 0.2, decay: 0.4, release: 0.2"), peak, 0.02f) << seconds;
+    // Or as its filter opens.
+    for (const auto& [seconds, peak] : {std::pair{0.05f, 0.02f}, {0.6f, 1.0f}})
+        EXPECT_NEAR(getPeakAt(seconds, "cutoff: [50, 16000]"), peak, 0.02f) << seconds;
 }
 
 TEST(Sound, APannedVoiceEchoesFromTheOtherSide) {
