@@ -225,6 +225,7 @@ TEST_F(State, ComesAsOftenOverALongWay) {
     };
     network.link.faults.delay = 300;
     EXPECT_NEAR(countIn30Seconds(near), 450, 5) << "where it has grown longer";
+    EXPECT_GE(manager.GetPeer().GetLastPing(near.address), 600) << "which a list of players shows";
 
     network.link.faults = {.loss = 0.03, .delay = 180};
     Remote& far = AddRemote();
