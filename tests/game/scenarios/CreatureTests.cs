@@ -352,7 +352,7 @@ public class CreatureTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         GUITexture marker = ((TPRoamingEnemy)Place(hives, Ahead(550))).edgeMarker;
-        GUITexture itemMarker = ((TPBlinkEffectC)TPItemDrops.cogs.Drop(Ahead(400)).visual).marker;
+        GUITexture itemMarker = ((TPBlinkEffectC)TPItemDrops.cogs.Drop(Ahead(-400)).visual).marker;
         foreach (TPOption option in new[] { TPOption.On, TPOption.Off, TPOption.On })
         {
             TPGameState.markerMode = TPGameState.showMarkers = option;
@@ -360,6 +360,8 @@ public class CreatureTests : StageTest
             Check.Equal(option == TPOption.On, marker.enabled, "the marker shows");
             Check.Equal(option == TPOption.On, itemMarker.enabled, "the item's marker shows");
         }
+        Hero.position = Ahead(-280);
+        yield return Until(() => !itemMarker.enabled, 1.5f, "an item nearby needs no marker");
         TPPlayer.instance.EndGameByGauge();
         yield return Frames(3);
         Check.False(marker.enabled, "the marker outlives the game");

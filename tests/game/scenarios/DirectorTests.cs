@@ -150,6 +150,7 @@ public class DirectorTests : StageTest
         StopRegeneration();
         RaiseSpire(Ahead(400));
         yield return Until(() => TPGameState.gauge == 102, 7, "it has drained six points");
+        Check.True(triggers[0].icon.enabled, "a marker points to it once it has been announced");
         triggers[0].HitPoints = 1;
         yield return Shoot(triggers[0]);
         yield return Until(() => triggers.ActiveCount == 0, 8, "it is down");

@@ -317,6 +317,7 @@ public class ShopTests : StageTest
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is that of a hero on foot");
         TPCounterItem wreck = offer == TPOffer.Walker ? (TPCounterItem)TPGameState.counterItemB : TPGameState.counterItemA;
         Check.False(Array.Exists(wreck.burstEmitters, fire => fire.emit), "a fire burns on");
+        Check.True(wreck.transform.position.y < -100, "the wreck is off the stage");
         Check.Equal(0f, Hud.panelMain.position.x, "where the hearts are on the screen");
 
         Hero.position = new Vector3(570, 0, 570);

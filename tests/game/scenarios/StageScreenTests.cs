@@ -128,6 +128,7 @@ public class StageScreenTests : StageTest
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is as wide as before");
         Check.False(shop.turretButton.enabled, "an offer stays on the screen");
         yield return Buy(TPOffer.Turret);
+        Check.False(Hud.markerButton.picture.enabled, "the shop is offered to a hero without cogs");
     }
 
     public IEnumerator OnlyAHigherNoticeReplacesOneThatShows()
