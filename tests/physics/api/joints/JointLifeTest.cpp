@@ -407,6 +407,10 @@ TEST_F(JointTest, JointsDrawWhatTheParametersAskFor) {
     EXPECT_EQ(countLines(0xFF0000), 13);
     EXPECT_EQ(countLines(0xFFD000), 1);
     EXPECT_EQ(countLines(0xFF00FFFF), 2);
+    const auto findEnd = [&](uint32_t color) {
+        return std::ranges::find(scene->getDebugRenderable()->lines, color, &PhDebugLine::color)->p1;
+    };
+    EXPECT_LT(distance(findEnd(0xFFD000), findEnd(0xFF00D0)), 0.3f);  // The pointer stands just beyond its limit.
 
     desc.jointFlags = {};
     hinge.loadFromDesc(desc);

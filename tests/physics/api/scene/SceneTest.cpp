@@ -241,7 +241,7 @@ TEST_F(Scenes, ActiveTransformsAndDebugLinesDescribeTheLastStep) {
     desc.flags = PhSceneFlag::kActiveTransforms;
     scene = sdk.createScene(desc);
     addBody({5, 5, 0}, kUnitBall, {.wakeUpCounter = 0});
-    PhActor& ball = addBody({0, 5, 0}, kUnitBall, {.flags = PhBodyFlag::kDrawDebug});
+    PhActor& ball = addBody({0, 5, 0}, kUnitBall, {.angularVelocity = kAxisX, .flags = PhBodyFlag::kDrawDebug});
     ball.userData = this;
     sdk.setParameter(PhParameter::kVisualizeBodyAxes, 1.5f);
     run(1);
@@ -253,6 +253,11 @@ TEST_F(Scenes, ActiveTransformsAndDebugLinesDescribeTheLastStep) {
     const std::span<const PhDebugLine> lines = scene->getDebugRenderable()->lines;
     ASSERT_EQ(lines.size(), 3u);
     EXPECT_THAT(lines[0].p1, IsNear(ball.getGlobalPosition() + kAxisX * 3));
+
+    sdk.setParameter(PhParameter::kVisualizeBodyAxes, 0);
+    sdk.setParameter(PhParameter::kVisualizeBodyLinearVelocity, 1);
+    EXPECT_THAT(scene->getDebugRenderable()->lines[0].p1,
+                IsNear(ball.getGlobalPosition() + ball.getLinearVelocity() * 2));
 }
 
 TEST_F(Scenes, TheInertiaOfABoxIsDrawnAsThatBoxAndRedWhileItSleeps) {

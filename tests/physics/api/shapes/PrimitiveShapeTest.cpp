@@ -87,6 +87,7 @@ TEST_F(PrimitiveShapes, AreDrawnOnTheirSurface) {
         run(1);
         const std::span<const PhDebugLine> lines = scene->getDebugRenderable()->lines;
         EXPECT_EQ(lines.size(), count);
+        EXPECT_EQ(lines[0].color, 0xFFFFFFFF);  // A trigger's are purple.
         for (const PhDebugLine& line : lines) {
             for (const PhVec3& end : {line.p0, line.p1}) ASSERT_NEAR(distanceToSurface(end), 0, 1e-4f);
         }
