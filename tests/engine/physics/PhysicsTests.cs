@@ -218,7 +218,12 @@ public class ContactWitness : MonoBehaviour
     [NonSerialized]
     public ControllerColliderHit hit;
 
-    private void OnTriggerEnter(Collider other) => ScriptTest.Note("enter:" + other.name);
+    /// As a coroutine, like any other message.
+    private IEnumerator OnTriggerEnter(Collider other)
+    {
+        yield return null;
+        ScriptTest.Note("enter:" + other.name);
+    }
 
     private void OnTriggerExit(Collider other) => ScriptTest.Note("exit:" + other.name);
 
