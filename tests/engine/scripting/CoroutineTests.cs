@@ -187,7 +187,7 @@ public class CoroutineTests : ScriptTest
         CoroutineTests inactive = Spawn<CoroutineTests>();
         inactive.InvokeRepeating("Slowly", 0f, 0f);
         inactive.InvokeRepeating("Once", 0f, 0f);
-        inactive.gameObject.active = false;
+        inactive.enabled = inactive.gameObject.active = false;
         InvokeRepeating("CancelItself", 0f, 0.01f);
         yield return new WaitForSeconds(0.35f);
         CancelInvoke("Often");
