@@ -2,11 +2,14 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_MULTIPLE_MASTERS_H
 
 #include <algorithm>
 #include <bit>
 #include <memory>
+#include <span>
 #include <string_view>
+#include <vector>
 
 #include "base/text/Unicode.h"
 #include "tools/yaml/SourceNode.h"
@@ -27,6 +30,20 @@ constexpr Alphabet kAlphabets[] = {{' ', '~'}, {U'\u00A0', U'¬'}, {U'®', U'ž'
 
 /// What texts in these alphabets need beside them.
 constexpr std::u32string_view kTypography = U"ȘșȚțҐґ–—‘’‚“”„•…‹›€№™";
+
+/// A file of several weights opens with the one that it begins with, which may be as thin as a hair.
+FT_Error ChooseRegularWeight(FT_Library library, FT_Face face) {
+    constexpr FT_Fixed kRegularWeight = 400 << 16;
+    FT_MM_Var* variations = nullptr;
+    if (FT_Get_MM_Var(face, &variations)) return FT_Err_Ok;  // It has one only.
+    std::vector<FT_Fixed> places;
+    for (const FT_Var_Axis& axis : std::span(variations->axis, variations->num_axis)) {
+        const bool isWeight = axis.tag == FT_MAKE_TAG('w', 'g', 'h', 't');
+        places.push_back(isWeight ? std::clamp(kRegularWeight, axis.minimum, axis.maximum) : axis.def);
+    }
+    FT_Done_MM_Var(library, variations);
+    return FT_Set_Var_Design_Coordinates(face, static_cast<FT_UInt>(places.size()), places.data());
+}
 
 int ToPixels(FT_Pos sixtyFourths, int sharpness) {
     return RoundToInt(static_cast<float>(sixtyFourths) / 64 / sharpness);
@@ -98,7 +115,8 @@ BakedFont BakeFont(const SourceNode& file, int size, int sharpness) {
 
     FT_Face face = nullptr;
     if (size <= 0 || sharpness <= 0 || int64_t{size} * sharpness > kLargestEm ||
-        FT_New_Face(library, file.Text().c_str(), 0, &face) || FT_Set_Pixel_Sizes(face, 0, size * sharpness)) {
+        FT_New_Face(library, file.Text().c_str(), 0, &face) || ChooseRegularWeight(library, face) ||
+        FT_Set_Pixel_Sizes(face, 0, size * sharpness)) {
         file.Fail("'" + file.Text() + "' cannot be loaded as a font of size " + std::to_string(size));
     }
 

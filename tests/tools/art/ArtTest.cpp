@@ -325,6 +325,36 @@ ENDFONT
     EXPECT_EQ(rows, "#........#\n..######..\n");
 }
 
+TEST(Font, OfSeveralWeightsShowsTheRegularOne) {
+    // Its one sign is a bar, 100 wide at weight 100, with which the file begins, and 900 wide at 700.
+    using Words = std::vector<int>;
+    const std::pair<const char*, Words> tables[] = {
+        {"fvar", {1, 0, 16, 2, 1, 20, 0, 8, 'w' << 8 | 'g', 'h' << 8 | 't', 100, 0, 100, 0, 700, 0, 0, 0}},
+        {"glyf", {1, 0, 0, 100, 700, 3, 0, 0x101, 0x101, 0, 0, 100, 0, 0, 700, 0, -700}},
+        {"gvar",
+         {1, 0, 1, 0, 0, 24, 1, 0, 0, 24, 0, 15, 1, 10, 20, 0xA000, 0x4000, 0x47, 0, 0, 800, 800, 0, 0, 0, 0, 0x8700}},
+        {"head", {1, 0, 1, 0, 0, 0, 0x5F0F, 0x3CF5, 0, 1000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 900, 700, 0, 0, 2, 0, 0}},
+        {"hhea", {1, 0, 800, -200, 0, 1000, 0, 0, 900, 1, 0, 0, 0, 0, 0, 0, 0, 1}},
+        {"hmtx", {1000, 0}},
+        {"loca", {0, 17}},
+        {"maxp", {1, 0, 1, 4, 1, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0}},
+    };
+    Words words{1, 0, std::size(tables), 0, 0, 0}, contents;
+    for (const auto& [name, table] : tables) {
+        const int place = static_cast<int>(12 + 16 * std::size(tables) + 2 * contents.size());
+        words.insert(words.end(), {name[0] << 8 | name[1], name[2] << 8 | name[3], 0, 0, 0, place, 0,
+                                   static_cast<int>(2 * table.size())});
+        contents.insert(contents.end(), table.begin(), table.end());
+    }
+    words.insert(words.end(), contents.begin(), contents.end());
+    std::string bytes;
+    for (const int word : words) bytes += {static_cast<char>(word >> 8), static_cast<char>(word)};
+
+    const TemporaryFolder folder;
+    const std::string file = folder.Write("Weights.ttf", bytes);
+    EXPECT_EQ(BakeFont(SourceNode::Parse(file, "fonts.yaml"), 10, 1).glyphs.at(0).width, 5);
+}
+
 TEST(Sound, NotesHaveTheirPitch) {
     for (const auto& [note, hertz] : {std::pair{"A4", 440}, {"C#5", 554}, {"Bb2", 117}}) {
         const std::vector<float> samples =
