@@ -108,6 +108,14 @@ void Desktop::Widen(int width) {
     XFlush(m_Display);
 }
 
+void Desktop::Cover() {
+    const Window cover = XCreateSimpleWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, 2 * kWidth, 2 * kHeight, 0,
+                                             0, WhitePixel(m_Display, DefaultScreen(m_Display)));
+    XMapWindow(m_Display, cover);
+    XDestroyWindow(m_Display, cover);
+    XSync(m_Display, False);
+}
+
 void Desktop::CloseWindow() {
     SendMessage("WM_PROTOCOLS", XInternAtom(m_Display, "WM_DELETE_WINDOW", False));
 }

@@ -39,6 +39,8 @@ public:
     bool FindWindow();
     /// Makes the window wider, as by its edge. Points are still counted from its lower left.
     void Widen(int width);
+    /// Lays a white window over everything and takes it away again.
+    void Cover();
     /// Asks the window to close, as its close button would.
     void CloseWindow();
     /// Takes the window away without asking, as some programs do.

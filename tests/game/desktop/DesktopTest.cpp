@@ -162,6 +162,8 @@ TEST_F(DesktopGame, FillsAWideWindowWithAFrameAlsoWhileItIsPaused) {
     desktop->Widen(600);
     const auto isDarkViolet = [](ColorRGBA32 color) { return color.r < 40 && color.b > 20 && color.b < 60; };
     Await("the frame where the beacon stood", [&] { return isDarkViolet(desktop->GetPixel(20, 130)); });
+    desktop->Cover();
+    Await("the frame once more", [&] { return isDarkViolet(desktop->GetPixel(20, 130)); });
 }
 
 TEST_F(DesktopGame, IsKeptAndEndsWhenItsWindowOrDisplayGoes) {
