@@ -214,15 +214,27 @@ void CheckReferences(const std::string& svg, const std::string& file) {
         std::regex::icase);
     const std::set<std::string> ids = CollectIDs(file, DeleteLastPathNameComponent(file));
     CheckShownDrawings(file);
+    std::set<std::string> photographs;  // A sheet may cut hundreds of tiles out of one.
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
         const std::string id = (*match)[1], photograph = (*match)[2];
         if (id.empty() && photograph.empty()) continue;  // What is included has been read already.
-        if (photograph.empty() ? ids.contains(id) : CanShow(photograph, file)) continue;
+        const bool isNew = photographs.insert(photograph).second;
+        if (photograph.empty() ? ids.contains(id) : !isNew || CanShow(photograph, file)) continue;
         const std::string fault = photograph.empty()
                                       ? "nothing has the id '" + id + "'"
                                       : "'" + photograph + "' is no picture in or below this folder that can be shown";
         throw SourceError(DescribePlace(file, svg, (*match)[0].first) + ": " + fault);
     }
+}
+
+/// Counts one that is shown in several places, as tiles are cut out of it, once.
+size_t CountPhotographs(const std::string& svg) {
+    std::set<std::string> links;
+    for (size_t start = 0; (start = svg.find("<image", start)) != std::string::npos; ++start) {
+        const size_t link = std::min(svg.find("href=", start), svg.size());
+        links.insert(svg.substr(link, svg.find_first_of("\"'", link + 6) - link));
+    }
+    return links.size();
 }
 
 ColorRGBA32 Unpremultiply(uint32_t argb) {
@@ -263,10 +275,11 @@ std::vector<std::pair<std::string, Picture>> RasterizeSvg(const std::string& fil
     const std::vector<Symbol> symbols = FindSymbols(svg, sharpness, file);
     if (symbols.empty()) return {};
 
-    // To read a set of a thousand icons takes longer than to draw one. But what was read keeps the photographs that it
-    // has drawn.
+    // To read a set of a thousand icons or tiles takes longer than to draw one. But what was read keeps the photographs
+    // that it has drawn.
+    constexpr size_t kMostPhotographs = 16;
     const std::string document = ShowSymbols(svg, symbols, file);
-    const size_t symbolsAtOnce = svg.find("<image") == std::string::npos ? symbols.size() : 16;
+    const size_t symbolsAtOnce = CountPhotographs(svg) <= kMostPhotographs ? symbols.size() : kMostPhotographs;
     Owned<RsvgHandle, g_object_unref> handle;
     std::vector<std::pair<std::string, Picture>> pictures;
     for (const auto& [id, width, height] : symbols) {

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <ctime>
 #include <numeric>
 #include <span>
 #include <string_view>
 
 #include "base/math/AABB.h"
 #include "base/math/Matrix4x4.h"
+#include "base/text/Strings.h"
 #include "tests/base/MathMatchers.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tools/art/FontBaker.h"
@@ -272,6 +274,28 @@ TEST(Picture, ASheetMayShowAnyDrawingButAnEmptyOneAndItself) {
     folder.Write("mirror.svg", show("sheet.svg"));
     EXPECT_THAT([&] { RasterizeSvg(folder.Write("sheet.svg", show("mirror.svg"))); },
                 ThrowsMessage<SourceError>(HasSubstr("sheet.svg:2: 'mirror.svg' leads back to this file")));
+}
+
+TEST(Picture, AThousandTilesAreCutOutOfAPhotographThatIsReadOnce) {
+    const TemporaryFolder folder;
+    constexpr int kSide = 2048;
+    std::string photograph("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\0\x08\0\0\0\x08\0\0\1\0\x18\0", 30);
+    photograph.resize(54 + 3 * kSide * kSide);
+    folder.Write("tiles.bmp", photograph);
+
+    const auto measure = [&](int tiles) {
+        std::string sheet = R"(<svg xmlns="http://www.w3.org/2000/svg">)";
+        for (int x = 0; x < tiles; ++x) {
+            sheet += Format(R"(<symbol id="Tile%d" viewBox="%d 0 1 1">)", x, x) +
+                     R"(<image href="tiles.bmp" width="2048" height="2048"/></symbol>)";
+        }
+        const std::string file = folder.Write("sheet.svg", sheet + "</svg>");
+        const clock_t start = clock();
+        EXPECT_EQ(RasterizeSvg(file).size(), static_cast<size_t>(tiles));
+        return clock() - start;
+    };
+    const clock_t one = measure(1);
+    EXPECT_LT(measure(1000), 15 * one);
 }
 
 TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
