@@ -139,9 +139,11 @@ TEST_F(AssetSources, AFontsLettersStandAsFarApartAsItsFileSays) {
         "fonts/all.yaml",
         "Score: {file: /usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf, size: 20, sharpness: 3}");
     Play("objects: {}");
-    const Font& font = LoadResource<Font>("Score");
+    Font& font = LoadResource<Font>("Score");
     EXPECT_NEAR(font.GetCharacterWidth('0'), 20 * 0.556f, 0.5f);
     EXPECT_NEAR(font.GetCharacterWidth('i'), 20 * 0.222f, 0.5f);
+    const auto bar = std::ranges::find(font.GetData().characterRects, uint32_t{'|'}, &CharacterInfo::index);
+    EXPECT_NEAR(bar->vert.x, 20 * 0.089f, 1) << "it stands in the middle of its width";
     EXPECT_NEAR(font.GetLineSpacing(), 20 * 1.149f, 0.5f);
 }
 
