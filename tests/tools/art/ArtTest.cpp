@@ -277,17 +277,15 @@ TEST(Picture, ASheetMayShowAnyDrawingButAnEmptyOneAndItself) {
 }
 
 TEST(Picture, AThousandTilesAreCutOutOfAPhotographThatIsReadOnce) {
+    using namespace std::string_view_literals;
     const TemporaryFolder folder;
-    constexpr int kSide = 2048;
-    std::string photograph("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\0\x08\0\0\0\x08\0\0\1\0\x18\0", 30);
-    photograph.resize(54 + 3 * kSide * kSide);
-    folder.Write("tiles.bmp", photograph);
-
+    // One pixel on a picture of 2048 x 2048.
+    folder.Write("tiles.gif", "GIF89a\0\x08\0\x08\x80\0\0\0\0\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"sv);
     const auto measure = [&](int tiles) {
         std::string sheet = R"(<svg xmlns="http://www.w3.org/2000/svg">)";
         for (int x = 0; x < tiles; ++x) {
             sheet += Format(R"(<symbol id="Tile%d" viewBox="%d 0 1 1">)", x, x) +
-                     R"(<image href="tiles.bmp" width="2048" height="2048"/></symbol>)";
+                     R"(<image href="tiles.gif" width="2048" height="2048"/></symbol>)";
         }
         const std::string file = folder.Write("sheet.svg", sheet + "</svg>");
         const clock_t start = clock();
