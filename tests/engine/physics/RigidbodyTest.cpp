@@ -2039,7 +2039,7 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
     static_cast<BoxCollider&>(cellar.collider).SetSize({100, 0, 100});
     floor.body->SetKinematic(false);
     Step(100);
-    EXPECT_THAT(floor.transform.GetPosition().y, testing::AllOf(testing::Gt(-2), testing::Lt(-1.9f)));
+    EXPECT_THAT(floor.transform.GetPosition().y, testing::AllOf(testing::Gt(-2), testing::Lt(-1.99f)));
 }
 
 TEST_F(Colliders, WhatLiesOnAFlatFloorHitsItOnceThoughTheFloorGrows) {
