@@ -72,6 +72,13 @@ TEST(TriangleCooking, TakesVerticesWithoutIndicesInThrees) {
     EXPECT_EQ(mesh->getTriangle(1).unitNormal(), -kAxisY);
 }
 
+TEST(TriangleCooking, ARowOfBlocksHasNoWallsWhereTheyMeet) {
+    MeshData row;  // Rounding keeps corners of neighbours apart.
+    for (int block = 0; block < 6; ++block)
+        row.append(boxMesh(PhVec3(0.35f)).transformed({PhMat33(), kAxisX * (0.7f * static_cast<float>(block))}));
+    EXPECT_EQ(makeTriangleMesh(row)->getTriangleCount(), 6 * 12 - 5 * 4u);
+}
+
 TEST(TriangleCooking, OnlyEdgesThatStandOutAreOwnedAndActive) {
     MeshData room = boxMesh(PhVec3(1));
     for (TriangleIndices& triangle : room.triangles) swapWinding(triangle);

@@ -46,6 +46,7 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
         {"box: 1, mirror: true, ring: 3, row: [2, 5, 0, 0]", 12},
         {"box: 1, size: [-1, 1, 1], mirror: true", 2},
         {"box: 1, size: [3, -1, 1]", 3},
+        {"box: [3, 2, 3], taper: 0.5", 10.5f},
         {"lathe: [[0, 3], [1, 0]], sides: 128", kPi},
         {"ball: 1, sides: 128", 4 * kPi / 3},
         {"lathe: [[1, 0], [0, 3]], sides: 128", kPi},
@@ -65,9 +66,31 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
     // If its corners came apart, it would depend on the place.
     const std::string rock = "parts: [{color: red, ball: 3, rough: 0.5, at: ";
     EXPECT_NEAR(Volume(ParseModel(rock + "[90, 50, 0]}]")), Volume(ParseModel(rock + "0}]")), 0.1f);
+    EXPECT_GT(std::abs(Volume(ParseModel(rock + "0}]")) - Volume(ParseModel("parts: [{color: red, ball: 3}]"))), 1);
     // A ring is open where it ends in its beginning: two lids there would hide its hole.
     const Model ring = ParseModel("parts: [{color: red, sides: 6, lathe: [[2, 0], [3, 0], [3, 1], [2, 1], [2, 0]]}]");
     EXPECT_EQ(ring.vertices.size(), 6u * 4 * 2 * 3);
+}
+
+MinMaxBox GetBounds(const Model& model) {
+    MinMaxBox bounds;
+    for (const Model::Vertex& vertex : model.vertices) bounds.Encapsulate(vertex.position);
+    return bounds;
+}
+
+TEST(Model, RoundShapesTurnASideForwardAndARingGoesAllTheWayRound) {
+    const float slant = std::sqrt(0.5f);
+    const std::pair<std::string, Vector3f> cases[] = {
+        {"lathe: [[1, 0], [1, 1]]", {1, 1, std::sqrt(0.75f)}},
+        {"lathe: [[1, 0], [1, 1]], sides: 4", {slant, 1, slant}},
+        {"rod: [[0, 0, 0, 1], [0, 1, 0, 1]]", {slant, 1, slant}},
+        {"box: [2, 2, 0], at: [0, 0, 5], ring: 4", {5, 1, 5}},
+    };
+    for (const auto& [shape, corner] : cases) {
+        const MinMaxBox bounds = GetBounds(ParseModel("parts: [{color: red, " + shape + "}]"));
+        EXPECT_TRUE(IsNear(bounds.m_Max, corner)) << shape;
+        EXPECT_TRUE(IsNear(bounds.m_Min, {-corner.x, bounds.m_Min.y, -corner.z})) << shape;
+    }
 }
 
 TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
@@ -85,6 +108,7 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     const int left = model.FindBone("LegL");
     EXPECT_EQ(model.GetBonePath(left), "Body/LegL");
     EXPECT_TRUE(IsNear(model.GetRestMatrix(left).GetPosition(), {-2, 1, 0}));
+    EXPECT_EQ(std::ranges::count(model.vertices, left, &Model::Vertex::bone), 36);
     for (const Model::Vertex& vertex : model.vertices) EXPECT_EQ(vertex.bone == left, vertex.position.x < 0);
     EXPECT_EQ(model.clips[0].tracks[1].positions,
               (std::vector<Vector3f>{{-3, -2, -5}, {-3, -2, -2}, {-3, -2, 5}, {-3, -2, 2}, {-3, -2, -5}}));
@@ -135,11 +159,16 @@ TEST(Model, EachFaceTakesAShadeBetweenNeighboursInItsList) {
 TEST(Model, PartsAreScatteredOverTheirFieldEachInItsOwnWay) {
     const std::string stones = "{color: red, box: 0.01, scatter: [50, 8, 2]}";
     const Model model = ParseModel("parts: [" + stones + ", " + stones + "]");
-    MinMaxBox field;
-    for (const Model::Vertex& vertex : model.vertices) field.Encapsulate(vertex.position);
+    const MinMaxBox field = GetBounds(model);
     EXPECT_THAT(field.m_Max.x, testing::AllOf(testing::Gt(3), testing::Lt(4.1f)));
     EXPECT_THAT(field.m_Max.z, testing::AllOf(testing::Gt(0.7f), testing::Lt(1.1f)));
     EXPECT_FALSE(IsNear(model.vertices.front().position, model.vertices[model.vertices.size() / 2].position));
+    // Neighbours differ in size and in where they look.
+    const Model::Vertex *stone = model.vertices.data(), *next = stone + 36;
+    EXPECT_GT(
+        std::abs(Magnitude(stone[1].position - stone->position) / Magnitude(next[1].position - next->position) - 1),
+        0.01f);
+    EXPECT_FALSE(IsNear(stone->normal, next->normal));
 }
 
 TEST(Model, AHalfTurnGoesTheWayOfItsAngles) {
