@@ -140,6 +140,14 @@ TEST_F(Triggers, AChildColliderRidesOnItsBodyAndTellsBoth) {
     fist.transform.SetLocalPosition({1, 0, 0});
     Step();
     EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerExit Fist"));
+
+    // Whoever the fist's script switches off is spared the news.
+    fist.witness.onEnter = [&](const MessageData&) { walker.gameObject.DeactivateComponents(); };
+    walker.witness.Take();
+    fist.transform.SetLocalPosition({3, 0, 0});
+    Step();
+    EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerEnter Fist"));
+    EXPECT_THAT(walker.witness.Take(), IsEmpty());
 }
 
 TEST_F(Triggers, AndBlocksThatAreManyAndStaticLeaveRoomForThePairsOfBodies) {
