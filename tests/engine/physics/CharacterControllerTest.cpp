@@ -111,6 +111,16 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     engine.steps.afterUpdate = [&] { hero.transform.SetPosition({0, 1.08f, 0}); };
     engine.RunFrames(1);
     EXPECT_NEAR(hero.transform.GetPosition().y, 1.08f, 1e-3f);
+    engine.steps.afterUpdate = {};
+
+    // Nor does he open the door at which the level has him, if a saved game puts him elsewhere.
+    const Thing door = AddTrigger("Door", {9, 1, 0}, Motion::kStatic);
+    hero.gameObject.DeactivateComponents();
+    hero.transform.SetPosition({9, 1.08f, 0});
+    hero.gameObject.Activate();
+    hero.transform.SetPosition({-9, 1.08f, 0});
+    engine.RunFrames(3);
+    EXPECT_THAT(door.witness.Take(), ElementsAre());
 }
 
 TEST_F(CharacterControllerTest, APassengerWhoIsTeleportedBeforeAStepIsThereInTheNextOne) {
