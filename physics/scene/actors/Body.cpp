@@ -121,12 +121,13 @@ void Body::noteTurn(const PhPose& formerPose) {
     turnHold = {.axes = hasJoint ? uint8_t{0} : heldAxes, .turnedBack = turnedBack, .stepsLeft = kStepsHeld};
     sendFrozenTurns();
 
-    // What it sets up would fall over again when it is let go, if it kept the speed at which it tipped back meanwhile.
-    const PhVec3 raise = sinceLastPut - down * dot(sinceLastPut, down);
-    const bool isSetUp = isKept && !hasJoint && dot(turn, raise) > kRemainingShare * turn.lengthSquared();
+    // It keeps no spin against the way in which it has turned in the end. Else what a script sets up would fall over
+    // again when it is let go, and whom it rights by degrees would be stuck at a kerb.
+    const PhVec3 raise = (sinceLastPut - down * dot(sinceLastPut, down)).unit();
     const PhVec3 spin = step.velocity.angular;
     const float tip = dot(spin, raise);
-    if (isSetUp && tip < 0) setAtomVelocity({step.velocity.linear, spin - raise * (tip / raise.lengthSquared())});
+    const bool isTurned = turn.lengthSquared() > square(kLeastAngle);
+    if (isTurned && isKept && !hasJoint && tip < 0) setAtomVelocity({step.velocity.linear, spin - raise * tip});
 }
 
 /// What hangs on joints gives way to heavier neighbours, as a turret does to its hull. But of the turns that a script

@@ -1441,6 +1441,36 @@ TEST_F(Bodies, StandWhereAScriptHasSetThemUpAgain) {
     }
 }
 
+TEST_F(Bodies, GetOverAKerbWhereAScriptKeepsThemUprightByDegrees) {
+    AddGround();
+    Add<BoxCollider>("Kerb", {5, 0, 0}, Motion::kStatic).transform.SetLocalScale({4, 0.3f, 4});
+    for (const float frameSeconds : {1 / 30.0f, 1 / 60.0f, 1 / 144.0f}) {
+        Thing hero = Add<BoxCollider>("Hero", {1, 0.85f, 0}, Motion::kDynamic);
+        hero.transform.SetLocalScale({0.6f, 1.8f, 0.6f});
+        for (float time = 0; time < 3; time += frameSeconds) {
+            const Vector3f place = hero.transform.GetPosition() + Vector3f(1.5f * frameSeconds, 0, 0);
+            const Quaternionf turn = hero.transform.GetRotation();
+            hero.transform.SetPositionAndRotation(place, Slerp(turn, Quaternionf::kIdentity, 10 * frameSeconds));
+            engine.RunFrames(1, frameSeconds);
+        }
+        EXPECT_GT(hero.transform.GetPosition().x, 4.5f) << frameSeconds;
+        hero.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(Bodies, RollOnWhileAScriptTurnsThemTheSameWay) {
+    AddGround();
+    Thing wheel = Add("Wheel", {0, kRestHeight, 0}, Motion::kDynamic);
+    Add<BoxCollider>("Hub", {}, Motion::kStatic, &wheel.transform).transform.SetLocalScale({0.2f, 0.2f, 0.2f});
+    wheel.body->SetVelocity({3, 0, 0});
+    wheel.body->SetAngularVelocity({0, 0, -6});
+    for (int frame = 0; frame < 60; ++frame) {
+        wheel.transform.SetRotation(AngleAxis(-0.03f, Vector3f::kZAxis) * wheel.transform.GetRotation());
+        engine.RunFrames(1, 1 / 30.0f);
+    }
+    EXPECT_GT(wheel.body->GetVelocity().x, 2.5f);
+}
+
 TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
     for (const float frameSeconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
         Thing crate = Add<BoxCollider>("Crate", {0, 20, 0}, Motion::kDynamic);
