@@ -377,6 +377,8 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"pictures/a.svg", "<svg>\n<image href=\"a.svg\"/></svg>", "a.svg:2: 'a.svg' leads back to this file"},
         {"pictures/a.svg", "<svg><symbol id=\"A\" viewBox=\"0 0 9 99999\"/></svg>",
          "a.svg: the sides of 'A' must be from 1 to 10000"},
+        {"models/a.yaml", "parts: [{color: red, box: 1, scatter: [2800, 9, 9]}]",
+         "a.yaml: too many vertices for one mesh"},
         {"assets/a.yaml", "\nNote: {class: Texture, fields: {}}", "a.yaml:2: there is no MonoScript named"},
         {"assets/a.yaml", "\nNote: {class: TextAsset, fields: {script: \"Z\xFCrich\"}}",
          "a.yaml:2: the text is not UTF-8"},
@@ -405,6 +407,7 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "project.yaml:2: there is no Mesh named 'Gone'"},
     };
     content.Write("recordings/broken-off.wav", MakeWav({}));
+    content.Write("palette.yaml", "red: '#ff0000'");
     for (const auto& [file, text, message] : cases) {
         SetProject("");
         content.Write("levels/Main.yaml", "");
