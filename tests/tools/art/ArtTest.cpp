@@ -377,13 +377,17 @@ ENDFONT
 }
 
 TEST(Font, OfSeveralWeightsShowsTheRegularOne) {
-    // Its one sign is a bar, 100 wide at weight 100, with which the file begins, and 900 wide at 700.
+    // Its one sign is a bar, 100 wide at weight 100, with which the file begins, and 900 wide at 700. Stretched letters
+    // are wider still.
     using Words = std::vector<int>;
     const std::pair<const char*, Words> tables[] = {
-        {"fvar", {1, 0, 16, 2, 1, 20, 0, 8, 'w' << 8 | 'g', 'h' << 8 | 't', 100, 0, 100, 0, 700, 0, 0, 0}},
+        {"fvar", {1,   0, 16,  2, 2,   20, 0, 12, 'w' << 8 | 'g', 'h' << 8 | 't',
+                  100, 0, 100, 0, 700, 0,  0, 0,  'w' << 8 | 'd', 't' << 8 | 'h',
+                  100, 0, 100, 0, 200, 0,  0, 0}},
         {"glyf", {1, 0, 0, 100, 700, 3, 0, 0x101, 0x101, 0, 0, 100, 0, 0, 700, 0, -700}},
         {"gvar",
-         {1, 0, 1, 0, 0, 24, 1, 0, 0, 24, 0, 15, 1, 10, 20, 0xA000, 0x4000, 0x47, 0, 0, 800, 800, 0, 0, 0, 0, 0x8700}},
+         {1,      0,    2, 0, 0,   24,  1, 0, 0, 24, 0,      30,   2, 20, 20,  0xA000, 0x4000, 0, 20, 0xA000, 0,
+          0x4000, 0x47, 0, 0, 800, 800, 0, 0, 0, 0,  0x8700, 0x47, 0, 0,  800, 800,    0,      0, 0,  0,      0x8700}},
         {"head", {1, 0, 1, 0, 0, 0, 0x5F0F, 0x3CF5, 0, 1000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 900, 700, 0, 0, 2, 0, 0}},
         {"hhea", {1, 0, 800, -200, 0, 1000, 0, 0, 900, 1, 0, 0, 0, 0, 0, 0, 0, 1}},
         {"hmtx", {1000, 0}},
