@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 
 #include "base/Log.h"
 #include "engine/graphics/device/GfxDevice.h"
@@ -192,17 +193,24 @@ Matrix4x4f GfxDevice::ComputeTextureMatrix(const TextureUnitCache& unit) const {
 }
 
 void GfxDevice::ApplyTextureMatrices() {
+    bool haveChanged = false;
+    std::array<Matrix4x4f, kMaxTextureUnits> matrices;
     for (int unit = 0; unit < gGraphicsCaps.textureUnitCount; ++unit) {
         TextureUnitCache& cache = m_Cache.units[unit];
         if (!cache.enabled) continue;
-        const Matrix4x4f matrix = ComputeTextureMatrix(cache);
-        if (!cache.loadedMatrix.Change(matrix)) continue;
-
-        ActivateTextureUnit(unit);
-        gl.MatrixMode(GL_TEXTURE);
-        gl.LoadMatrixf(matrix.GetPtr());
-        gl.MatrixMode(GL_MODELVIEW);
+        matrices[unit] = ComputeTextureMatrix(cache);
+        haveChanged |= cache.loadedMatrix.Change(matrices[unit]);
     }
+    if (!haveChanged) return;
+
+    // Mesa forgets the matrices that stay as they are while another one changes.
+    gl.MatrixMode(GL_TEXTURE);
+    for (int unit = 0; unit < gGraphicsCaps.textureUnitCount; ++unit) {
+        if (!m_Cache.units[unit].enabled) continue;
+        ActivateTextureUnit(unit);
+        gl.LoadMatrixf(matrices[unit].GetPtr());
+    }
+    gl.MatrixMode(GL_MODELVIEW);
 }
 
 }  // namespace vexil

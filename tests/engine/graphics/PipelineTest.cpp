@@ -178,6 +178,22 @@ TEST_F(Pipeline, GeneratesAndPlacesTextureCoordinates) {
     EXPECT_EQ(texelAt(makeMaterial("TexGen SphereMap"), 32, 32), std::pair(6, 2));
 }
 
+TEST_F(Pipeline, APictureKeepsItsPlaceWhileAnotherTextureMoves) {
+    const FastPropertyName clouds("_Clouds");
+    Material& material = CreateMaterial("SetTexture [_MainTex] {} SetTexture [_Clouds] { combine previous }",
+                                        std::string(kMainTex) + " _Clouds (\"\", 2D) = \"white\" {}");
+    const auto place = [&](FastPropertyName name, float offset) {
+        material.GetProperties().GetOrCreateTexEnv(name).SetPlacement({.offset = {offset, 0}});
+    };
+    // Without its placement, the middle of the quad would show the blue texel.
+    material.SetTexture(mainTex, &CreateTexture(2, 1, {kRed, kBlue}));
+    place(mainTex, -0.25f);
+    for (const float drift : {0.1f, 0.2f}) {
+        place(clouds, drift);
+        EXPECT_THAT(Draw(material), IsColor(kRed, 0)) << drift;
+    }
+}
+
 TEST_F(Pipeline, ATexturePropertyFallsBackToItsDefaultThenTheGlobalThenGrey) {
     ShaderLang::GetShaderGlobals().properties.SetTexture(mainTex, &CreateTexture(1, 1, {kBlue}));
     const std::tuple<const char*, const char*, ColorRGBA32> cases[] = {
