@@ -82,8 +82,9 @@ TEST_F(Processes, AServerAndTwoClientsPlayTogether) {
     Await(first, "OnLevelWasLoaded 0");
     server.Tell("move 3 Buoy");
     Await(late, "Buoy at 3");
-    late.Tell("order 1 1");
-    Await(first, "OnLevelWasLoaded 1");
+    // It has been in that level before, so another note must tell that it is back.
+    for (const char* command : {"order 1 1", "whisper 1 back"}) late.Tell(command);
+    Await(first, "0 says back");
     server.Tell("move 4 Buoy");
     Await(first, "Buoy at 4");
 
