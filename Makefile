@@ -18,7 +18,7 @@ build: forget-moved ## Leave the game in build/bundle.
 	@bash tools/install-packages.sh --game
 	@cmake --preset release -DVEXIL_GAME_ONLY=$(GAME_ONLY) >/dev/null
 	@echo "Building the game."
-	@cmake --build --preset release -j $(JOBS) --target halvane_bundle
+	@cmake --build --preset release -j $(JOBS) --target halvane
 
 test: configure ## Run every test; needs no display, sound card or network.
 	cmake --build --preset release -j $(JOBS)
