@@ -183,7 +183,7 @@ TEST_F(Pipeline, APictureKeepsItsPlaceWhileAnotherTextureMoves) {
     Material& material = CreateMaterial("SetTexture [_MainTex] {} SetTexture [_Clouds] { combine previous }",
                                         std::string(kMainTex) + " _Clouds (\"\", 2D) = \"white\" {}");
     const auto place = [&](FastPropertyName name, float offset) {
-        material.GetProperties().GetOrCreateTexEnv(name).SetPlacement({.offset = {offset, 0}});
+        material.SetTexturePlacementComponent(name, ShaderLang::TexturePlacement::kOffsetX, offset);
     };
     // Without its placement, the middle of the quad would show the blue texel.
     material.SetTexture(mainTex, &CreateTexture(2, 1, {kRed, kBlue}));

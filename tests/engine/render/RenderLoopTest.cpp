@@ -380,18 +380,20 @@ TEST_F(RenderLoopTest, ABatchHoldsNoMoreVerticesThanItsIndicesReach) {
     EXPECT_THAT(batched, testing::Contains(kRed));
 }
 
-TEST_F(RenderLoopTest, ShinyThingsMirrorTheSameWhateverTheirSize) {
-    Material& chrome =
-        CreateMaterial("SetTexture [_Env] { combine texture }", "_Env (\"\", 2D) = \"white\" { TexGen SphereMap }");
-    chrome.SetTexture(FastPropertyName("_Env"), &CreateTexture(4, 1, {kBlue, kRed, kGreen, kWhite}));
-    for (const float size : {1.0f, 3.0f}) {
-        std::vector<MeshRenderer*> coins;
-        for (const float distance : {5.0f, 9.0f}) {
-            coins.push_back(&AddQuad(chrome, {0, 0, distance}, Vector3f::kOne * size));
-            coins.back()->FindComponent<Transform>()->SetLocalEulerAngles({0, 25, 0});
+TEST_F(RenderLoopTest, ShinyAndPrintedThingsLookTheSameWhateverTheirSize) {
+    for (const std::string texGen : {"SphereMap", "ObjectLinear"}) {
+        Material& material = CreateMaterial("SetTexture [_Env] { combine texture }",
+                                            "_Env (\"\", 2D) = \"white\" { TexGen " + texGen + " }");
+        material.SetTexture(FastPropertyName("_Env"), &CreateTexture(4, 1, {kBlue, kRed, kGreen, kWhite}));
+        for (const float size : {1.0f, 3.0f}) {
+            std::vector<MeshRenderer*> coins;
+            for (const float distance : {5.0f, 9.0f}) {
+                coins.push_back(&AddQuad(material, {-0.35f * size, 0, distance}, Vector3f::kOne * size));
+                coins.back()->FindComponent<Transform>()->SetLocalEulerAngles({0, 25, 0});
+            }
+            EXPECT_EQ(RenderCentre(), kRed) << texGen << " " << size;
+            for (MeshRenderer* coin : coins) coin->SetEnabled(false);
         }
-        EXPECT_EQ(RenderCentre(), kRed) << size;
-        for (MeshRenderer* coin : coins) coin->SetEnabled(false);
     }
 }
 

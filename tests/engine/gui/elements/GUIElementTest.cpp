@@ -211,6 +211,12 @@ TEST_F(GUIElements, PixelCorrectTextLiesInItsRectangleAtEveryAnchor) {
     text.GetSettings().text = "a\nb";
     text.GetSettings().lineSpacing = 2;
     EXPECT_EQ(text.GetScreenRect(nullptr).height, 48) << "two lines, each twice as high";
+
+    text.GetSettings().text = "ab\nb";
+    text.GetSettings().alignment = TextAlignment::kRight;
+    engine.RunFrames();
+    const Rectf letters = FindPixels(kRed);
+    EXPECT_THAT(Pixel(static_cast<int>(letters.GetXMax()) - 1, static_cast<int>(letters.y)), IsColor(kRed));
 }
 
 TEST_F(GUIElements, OtherTextIsSizedByTheViewport) {
