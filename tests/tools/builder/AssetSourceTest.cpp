@@ -69,6 +69,12 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
         }
         EXPECT_NEAR(volume, expected, 0.03f * expected) << name;
     }
+
+    // A planet's map has its equal steps of latitude where they belong.
+    const MeshGeometry& planet = GetBuiltinResource<Mesh>("New-Sphere.fbx")->GetGeometry();
+    for (size_t i = 0; i < planet.vertices.size(); ++i) {
+        EXPECT_NEAR(planet.vertices[i].y, 0.5f * std::sin(kPi * (planet.uv[i].y - 0.5f)), 1e-5f);
+    }
 }
 
 TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {

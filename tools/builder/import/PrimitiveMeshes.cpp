@@ -59,17 +59,18 @@ struct OutlinePoint {
     float radius;
     float y;
     float latitude;
+    float v;
 };
 
 /// The outline runs from the bottom up.
-void AddLathe(MeshData& mesh, const std::vector<OutlinePoint>& outline, float height) {
+void AddLathe(MeshData& mesh, const std::vector<OutlinePoint>& outline) {
     AddGrid(mesh, kSides, static_cast<int>(outline.size()) - 1, [&](int column, int row) {
         const OutlinePoint& point = outline[static_cast<size_t>(row)];
         const float u = float(column) / kSides;
         const Vector3f outwards{std::cos(2 * kPi * u), 0, std::sin(2 * kPi * u)};
         return SurfacePoint{outwards * point.radius + Vector3f::kYAxis * point.y,
                             outwards * std::cos(point.latitude) + Vector3f::kYAxis * std::sin(point.latitude),
-                            {u, point.y / height + 0.5f}};
+                            {u, point.v}};
     });
 }
 
@@ -88,27 +89,31 @@ MeshData MakePlane(float side, int cells) {
     return mesh;
 }
 
-/// Two hemispheres whose centres lie `gap` apart.
+/// Two hemispheres whose centres lie `gap` apart. A picture's rows follow the latitude, as those of a world map do.
 MeshData MakeCapsule(float gap) {
     std::vector<OutlinePoint> outline;
     for (const int half : {-1, 1}) {
         for (int ring = 0; ring <= kRingsPerHemisphere; ++ring) {
             const float latitude = kPi / 2 * (float(ring) / kRingsPerHemisphere - float(half < 0));
+            const float v = 0.5f + (kRadius * latitude / (kPi / 2) + float(half) * gap / 2) / (2 * kRadius + gap);
             outline.push_back(
-                {kRadius * std::cos(latitude), kRadius * std::sin(latitude) + float(half) * gap / 2, latitude});
+                {kRadius * std::cos(latitude), kRadius * std::sin(latitude) + float(half) * gap / 2, latitude, v});
         }
     }
     MeshData mesh;
-    AddLathe(mesh, outline, 2 * kRadius + gap);
+    AddLathe(mesh, outline);
     return mesh;
 }
 
 MeshData MakeCylinder() {
     constexpr float kUp = kPi / 2;
     MeshData mesh;
-    AddLathe(mesh,
-             {{0, -1, -kUp}, {kRadius, -1, -kUp}, {kRadius, -1, 0}, {kRadius, 1, 0}, {kRadius, 1, kUp}, {0, 1, kUp}},
-             2);
+    AddLathe(mesh, {{0, -1, -kUp, 0},
+                    {kRadius, -1, -kUp, 0},
+                    {kRadius, -1, 0, 0},
+                    {kRadius, 1, 0, 1},
+                    {kRadius, 1, kUp, 1},
+                    {0, 1, kUp, 1}});
     return mesh;
 }
 
