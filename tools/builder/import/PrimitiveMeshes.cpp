@@ -114,6 +114,11 @@ MeshData MakeCylinder() {
                     {kRadius, 1, 0, 1},
                     {kRadius, 1, kUp, 1},
                     {0, 1, kUp, 1}});
+    // Coins, clocks and wheels show the whole picture on both ends, as a cube does on its sides.
+    for (size_t i = 0; i < mesh.uvs.size(); ++i) {
+        const Vector3f& position = mesh.positions[i];
+        if (mesh.normals[i].y != 0) mesh.uvs[i] = {0.5f + position.x * mesh.normals[i].y, 0.5f + position.z};
+    }
     return mesh;
 }
 
