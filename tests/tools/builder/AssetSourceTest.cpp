@@ -76,12 +76,13 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
         EXPECT_NEAR(planet.vertices[i].y, 0.5f * std::sin(kPi * (planet.uv[i].y - 0.5f)), 1e-5f);
     }
 
-    // A coin shows its picture on both ends.
+    // A coin shows its picture upright on both ends.
     const MeshGeometry& coin = GetBuiltinResource<Mesh>("New-Cylinder.fbx")->GetGeometry();
     for (size_t i = 0; i < coin.vertices.size(); ++i) {
-        const Vector2f fromMiddle = coin.uv[i] - Vector2f{0.5f, 0.5f};
         const Vector3f& place = coin.vertices[i];
-        if (coin.normals[i].y != 0) EXPECT_NEAR(Magnitude(fromMiddle), std::hypot(place.x, place.z), 1e-5f);
+        if (coin.normals[i].y == 0) continue;
+        EXPECT_NEAR(coin.uv[i].x, 0.5f + place.x * place.y, 1e-5f);
+        EXPECT_NEAR(coin.uv[i].y, 0.5f + place.z, 1e-5f);
     }
 }
 
