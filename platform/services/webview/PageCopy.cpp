@@ -132,17 +132,18 @@ void PageCopy::WriteAnswer(WebPage& page, const View& view, std::string text) co
 }
 
 PageCopy::Answer PageCopy::ReadAnswer() const {
+    off_t place = 0;
+    const auto read = [&](void* bytes, size_t size) { place += pread(m_AnswerFile, bytes, size, place); };
     Header header{};
-    pread(m_AnswerFile, &header, sizeof(header), 0);
+    read(&header, sizeof(header));
     Answer answer{.picture = Canvas(header.width, header.height, header.sharpness),
                   .scrollOffset = header.scrollOffset,
                   .isAtAnchor = header.isAtAnchor,
                   .link = {},
                   .resources = {}};
-    const size_t pixels = answer.picture.GetPixels().size() * sizeof(ColorRGBA32);
-    pread(m_AnswerFile, answer.picture.GetRow(0), pixels, sizeof(header));
+    read(answer.picture.GetRow(0), answer.picture.GetPixels().size() * sizeof(ColorRGBA32));
     std::string text(header.textLength, '\0');
-    pread(m_AnswerFile, text.data(), text.size(), sizeof(header) + pixels);
+    read(text.data(), text.size());
 
     std::istringstream parts(text);
     std::getline(parts, answer.link, '\0');
