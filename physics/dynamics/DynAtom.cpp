@@ -36,8 +36,9 @@ void DynAtomDestroy(DynHandle handle) {
     }
 }
 
-void DynAtomSetPose(DynHandle handle, const PhPose& pose, const PhVec3& ownWay) {
-    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->setPose(pose, ownWay);
+void DynAtomSetPose(DynHandle handle, const PhPose& pose, const PhVec3& ownWay, const std::optional<PhPose>& before) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__))
+        atom->setPose(pose, ownWay, before.value_or(atom->getPose()));
 }
 
 void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose, DynShift shift) {
@@ -78,7 +79,7 @@ void DynAtomSetVec(DynHandle handle, const DynSpeedLimits& value) {
 
 void DynAtomSetVec(DynHandle handle, const DynAtomState& value) {
     if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) {
-        atom->setPose(value.pose);
+        atom->setPose(value.pose, {}, atom->getPose());
         atom->velocity = value.velocity;
     }
 }

@@ -4,6 +4,7 @@
 
 #include <cfloat>
 #include <cstdint>
+#include <optional>
 
 #include "physics/dynamics/DynHandle.h"
 #include "physics/foundation/math/Pose.h"
@@ -61,8 +62,10 @@ DynHandle DynAtomCreate(DynHandle context, const DynAtomDesc& desc);
 /// Releases an atom. Its body shapes, managers and constraints must be gone.
 void DynAtomDestroy(DynHandle atom);
 
-/// `ownWay` is what it has not gone along with what it stands on.
-void DynAtomSetPose(DynHandle atom, const PhPose& pose, const PhVec3& ownWay = {});
+/// `ownWay` is what it has not gone along with what it stands on. If its mass has been spread differently, `before` is
+/// the pose that it would already have by that alone, which is no motion.
+void DynAtomSetPose(DynHandle atom, const PhPose& pose, const PhVec3& ownWay = {},
+                    const std::optional<PhPose>& before = {});
 
 /// What changes the pose of an atom at once.
 enum class DynShift {

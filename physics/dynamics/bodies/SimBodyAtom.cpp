@@ -59,7 +59,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     lastMotion = {};
     wasPut = false;
     pose = desc.pose;
-    setPose(desc.pose);
+    setPose(desc.pose, {}, desc.pose);
 }
 
 DynSpeedLimits SimBodyAtom::getMaxVelocity() const {
@@ -71,14 +71,14 @@ void SimBodyAtom::setMaxVelocity(const DynSpeedLimits& limits) {
     maxAngularSpeedSquared = squareOfLimit(limits.angular);
 }
 
-void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
-    const PhVec3 shift = newPose.p - pose.p;
+void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay, const PhPose& before) {
+    const PhVec3 shift = newPose.p - before.p;
     const auto [motion, turn] = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
     goesOn = goesOnBy(shift);
     const bool isPlatform = wasPut && inverseMass.mass == 0;
     // What arrives where it was sent is put there only to mend the rounding.
-    const PhVec3 change = rotationBetween(pose.q, newPose.q);
+    const PhVec3 change = rotationBetween(before.q, newPose.q);
     const bool isTurned = change.lengthSquared() > turn.lengthSquared();
     lastMotion = isPlatform ? DynVelocity() : DynVelocity{motion + shift, isTurned ? PhVec3() : turn + change};
     if (inverseMass.mass == 0 && newPose != pose) trail.add(changes, pose);

@@ -35,7 +35,8 @@ public:
     const PhPose& getPose() const { return pose; }
     const PhMat34& getFrame() const { return frame; }  ///< The pose as a matrix.
     SimStamp getPoseStamp() const { return changes.poseStamps[getIndex()]; }
-    void setPose(const PhPose& newPose, const PhVec3& ownWay = {});
+    /// See `DynAtomSetPose`.
+    void setPose(const PhPose& newPose, const PhVec3& ownWay, const PhPose& before);
 
     /// How far the last step took and turned it, and how far it was put since. Zero for what rests, and for a platform
     /// that was put elsewhere.

@@ -289,10 +289,19 @@ void Body::setInverseInertia(const PhVec3& value) {
 }
 
 void Body::setMassLocalPose(const PhPose& pose) {
+    const PhPose spread = massLocalPose.inverseTimes(pose);
     // Joints lose the strength that they have gathered when it changes.
     if (std::exchange(massLocalPose, pose) != pose) ++massPoseStamp;
     const PhPose formerPose = step.comPose;
+    const bool isPutToo = poseDirty && spreadPose != formerPose;
     placeActor(step.actorPose);
+    if (isPutToo) {
+        DynAtomState state;
+        DynAtomGetVec(atom, state);
+        spreadPose = spreadPose.value_or(state.pose) * spread;
+    } else {
+        spreadPose = step.comPose;
+    }
     DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kMass);
     if (sweptMotion) sweptMotion->restart();
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();
@@ -620,7 +629,8 @@ PhPose Body::getDestination() const {
 
 void Body::sendPoseAndVelocity() {
     const PhVec3 latestWay = std::exchange(ownWay, {});
-    if (std::exchange(poseDirty, false)) DynAtomSetPose(atom, step.comPose, latestWay);
+    if (std::exchange(poseDirty, false))
+        DynAtomSetPose(atom, step.comPose, latestWay, std::exchange(spreadPose, std::nullopt));
     if (std::exchange(velocityDirty, false)) DynAtomSetVec(atom, step.velocity);
 }
 

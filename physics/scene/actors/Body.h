@@ -357,6 +357,7 @@ private:
     std::optional<PhVec3> targetPosition;
     std::optional<PhQuat> targetOrientation;
     std::optional<PhPose> poseBeforePut;  ///< Of the atom, if the body was put elsewhere since the last step.
+    std::optional<PhPose> spreadPose;     ///< See `DynAtomSetPose`. Until the atom gets its pose.
     PhPose arrivalPose;                   ///< Where the running kinematic move ends, perhaps in the next call.
 
     ListSlot movedSlot;

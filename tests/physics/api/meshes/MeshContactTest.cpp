@@ -1416,6 +1416,25 @@ TEST_F(MeshContacts, ASheetDoesNotPullUpWhatLiesBelowIt) {
     }
 }
 
+TEST_F(MeshContacts, WhatBeginsOnASheetStaysOnItWhereverItsOriginIs) {
+    startOn(withBothSides(floor).triangleDesc());
+    PhBoxShapeDesc barrel({0.3f, 0.5f, 0.3f});
+    const PhConvexShapeDesc shard(makeHull(boxMesh({0.2f, 0.4f, 0.02f}).transformed({{}, {0.2f, 0.4f, 0.3f}})));
+    barrel.localPose.t.y = 0.5f;
+    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&barrel, &shard}) {
+        for (const float height : {0.0f, -0.02f, -0.05f}) {
+            const PhActor& body = addBody({8.3f, height, 8.2f}, *shape, {});
+            // Its mass may be worked out only when it has been turned.
+            PhActor& turned = addBody({4.3f, height, 8.2f}, *shape, {.massSpaceInertia = PhVec3(1), .mass = 1});
+            turned.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, 1)));
+            turned.updateMassFromShapes(0, 1);
+            run(50);
+            EXPECT_GT(body.getCMassGlobalPosition().y, 0) << static_cast<int>(shape->getType()) << " from " << height;
+            EXPECT_GT(turned.getCMassGlobalPosition().y, 0) << static_cast<int>(shape->getType()) << " from " << height;
+        }
+    }
+}
+
 TEST_F(MeshContacts, EachTriangleBringsItsOwnMaterial) {
     // Ice where x < 8, rubber beyond.
     std::vector<uint16_t> materials;
