@@ -97,6 +97,7 @@ public class FrontEndTests : MenuTest
 
         Menu.gameObject.SendMessage("OnApplicationQuit");
         Check.Near(3f / 9, PlayerPrefs.GetFloat(TPSaveKeys.Volume), 1e-6f, "the volume if he closes the window now");
+        PlayerPrefs.SetFloat(TPSaveKeys.Volume, 1);
         yield return Choose(Menu.optionsOkButton);
         Application.LoadLevel(TPLevels.FrontEnd);
         yield return Frames(3);

@@ -20,6 +20,7 @@ public class HeroTests : StageTest
         Check.Equal(72f, TPGameState.forwardSpeed, "his speed while he aims");
         yield return Seconds(6);
         Check.Near(Vector3.right * 575, Hero.position, 0.1f, "at the wall");
+        Check.True(TPCameraZoom.viewCamera.transform.position.x < 540, "the view stays inside the arena");
         Check.True(TPGameState.playerProp.aimAudio.isPlaying, "his guns are heard");
         fireThumb.Lift();
         yield return Frames(3);
@@ -91,6 +92,7 @@ public class HeroTests : StageTest
         yield return Tap(Hud.itemSlotB);
         yield return Until(() => !TPPlayer.hitLock, 5, "the protection ends");
         Check.Near(3, Time.time - bitten, 0.25f, "protection");
+        Check.True(Hero.position.z < -10, "it has thrown him back");
         Check.Equal("2 2", $"{TPGameState.lives} {TPGameState.itemBCount}", "lives and flares");
         Check.True(spire.HitPoints < wholeSpire, "the flare has struck the spire");
         TPStageObjects.SpawnWanderer(Hero.position + Vector3.right * 60);

@@ -215,6 +215,7 @@ public class ShopTests : StageTest
         for (int charge = TPGameState.beamCharge; charge > 0; charge = TPGameState.beamCharge, passes++)
             yield return Until(() => TPGameState.beamCharge != charge, 0.3f, "a pass");
         Check.Equal(54, passes, "passes");
+        Check.Equal(0f, Hud.beamGauge.pixelInset.width, "the charge on display");
         Check.True(hive.HitPoints < 9, "the hive is burnt before it gets away");
         Check.True(bystander.HitPoints > 0, "the hopper behind the walker lives");
 

@@ -67,6 +67,8 @@ public class SuspendedGameTests : StageTest
             Check.Near(30, offer == TPOffer.Walker ? TPGameState.beamCharge : TPGameState.boostCharge, 1, "the charge");
             yield return StartCoroutine(ResumeAndMoveOn());
             Check.Equal(40, offer == TPOffer.Walker ? TPGameState.counterB : TPGameState.counterA, "the hull");
+            Transform gauges = offer == TPOffer.Walker ? Hud.walkerPanel : Hud.skimmerPanel;
+            Check.Equal(0f, gauges.position.x, "where its gauges are on the screen");
         }
 
         yield return QuietGame(TPGameMode.Normal);
