@@ -13,6 +13,7 @@ XorshiftRandom& GetScriptRandom() {
 }
 
 void RegisterRandomBindings() {
+    GetScriptRandom();  // Seeds it now. Friends who play together may make their first call at the same time.
     InternalCalls calls("Random");
     calls.AllowInConstructors();
     calls.Add("Range", [](float min, float max) { return GetScriptRandom().RangeFloat(min, max); });
