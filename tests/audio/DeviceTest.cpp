@@ -31,7 +31,8 @@ protected:
 };
 
 TEST_F(DeviceTest, EverySampleOfAStreamReachesTheDeviceInOrder) {
-    const vexil::Signal ramp = vexil::MakeRamp(30000);
+    vexil::Signal ramp = vexil::MakeRamp(30000);
+    ramp.insert(ramp.end(), 30000, 0.5f);  // More than fits into the stream's ring, so the feeder has to go on.
     const std::string path = folder.Write("ramp.wav", vexil::MakeWav(ramp));
     vexil::Signal heard;
     // On a busy machine the feeder may starve, which fades some samples. So it gets several tries.
