@@ -12,6 +12,7 @@
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scene/time/TimeManager.h"
+#include "engine/scripting/objects/FinalizerQueue.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/OffscreenGraphics.h"
 #include "tests/support/TestSounds.h"
@@ -107,6 +108,7 @@ TEST_F(PlayerLoopTest, AFrameRunsItsStepsInTheOrderScriptsRelyOn) {
     RecordFrame();
 
     FindProbe("hero").on["Update"] = [] { PlayerLoop(); };
+    QueueFinalizedRecord(nullptr, [](void*) { Probe::Note("release: what scripts let go"); });
     // clang-format off
     EXPECT_THAT(RecordFrame(0.05), ElementsAre(
         "present", "calls: frame start", "physics: prepare",
@@ -115,7 +117,8 @@ TEST_F(PlayerLoopTest, AFrameRunsItsStepsInTheOrderScriptsRelyOn) {
         "physics: interpolate",
         "hero:Update", "calls: after update", "network: move platforms", "physics: after animation", "network",
         "hero:LateUpdate", "calls: after update", "physics: before renderers",
-        "hero:OnPreCull", "hero:OnPreRender", "hero:OnPostRender", "hero:OnGUI", "calls: end of frame"));
+        "hero:OnPreCull", "hero:OnPreRender", "hero:OnPostRender", "hero:OnGUI", "calls: end of frame",
+        "release: what scripts let go"));
     // clang-format on
     EXPECT_EQ(m_Log.Count("PlayerLoop called recursively!"), 1);
 }

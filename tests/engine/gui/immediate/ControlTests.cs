@@ -470,6 +470,9 @@ public class ControlTests : GUITest
         yield return Frame();
         yield return Frame();
         Check.False(keyboard.done, "a script's own stays");
+        Application.LoadLevel(0);
+        yield return Frame();
+        Check.True(keyboard.done, "but not in the next level");
     }
 
     public IEnumerator AFormThatReturnClosesComesBackWithTheTextThatItIsGiven()
