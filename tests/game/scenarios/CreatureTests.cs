@@ -260,6 +260,7 @@ public class CreatureTests : StageTest
         yield return Until(() => !TPGameState.playing, 1, "a walking one takes his last life");
         yield return Seconds(0.4f);
         Check.Near(place, Hero.position.OnGround(), 0.01f, "where he falls");
+        Check.True(TestHost.IsPlaying(TPPlayer.instance.heroAnimation, TPClips.Defeat), "he falls");
     }
 
     public IEnumerator TheShopsBlastThrowsEachKindBackByItsOwnDistance()

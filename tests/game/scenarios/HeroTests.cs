@@ -93,6 +93,7 @@ public class HeroTests : StageTest
         yield return Until(() => !TPPlayer.hitLock, 5, "the protection ends");
         Check.Near(3, Time.time - bitten, 0.25f, "protection");
         Check.True(Hero.position.z < -10, "it has thrown him back");
+        Check.Equal(0.5f, TPPlayer.instance.bodyRenderer.material.color.r, "how red he is");
         Check.Equal("2 2", $"{TPGameState.lives} {TPGameState.itemBCount}", "lives and flares");
         Check.True(spire.HitPoints < wholeSpire, "the flare has struck the spire");
         TPStageObjects.SpawnWanderer(Hero.position + Vector3.right * 60);

@@ -297,6 +297,8 @@ public class ShopTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         yield return Board(offer);
+        TPCounterItem ride = offer == TPOffer.Walker ? (TPCounterItem)TPGameState.counterItemB : TPGameState.counterItemA;
+        Check.True(ride.engagedRenderer.enabled, "he is seen in it");
         Check.Equal(108, hull());
         yield return StartCoroutine(Ram(() => Place(mites, target.position + Ahead(5)), hull, byMite));
         Check.Equal(0, mites[0].HitPoints, "the mite");
@@ -310,15 +312,14 @@ public class ShopTests : StageTest
 
         Check.Equal(TPCounterMode.OnFoot, TPGameState.counterMode);
         Check.Equal(0f, Hero.position.y, "the hero's height");
-        Check.True(TPPlayer.hitLock, "he is safe while the wreck burns");
+        Check.True(TPPlayer.hitLock && ride.burstEmitters[0].emit, "he is safe while the wreck burns");
         foreach (TPCounterItem vehicle in new TPCounterItem[] { TPGameState.counterItemA, TPGameState.counterItemB })
             Check.False(vehicle.engagedRenderer.enabled, "someone still sits in it");
         yield return Until(() => !TPGameState.counterEngaged && !TPPlayer.hitLock, 4, "the wreck has burnt out");
         Check.Equal(3, TPGameState.lives);
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is that of a hero on foot");
-        TPCounterItem wreck = offer == TPOffer.Walker ? (TPCounterItem)TPGameState.counterItemB : TPGameState.counterItemA;
-        Check.False(Array.Exists(wreck.burstEmitters, fire => fire.emit), "a fire burns on");
-        Check.True(wreck.transform.position.y < -100, "the wreck is off the stage");
+        Check.False(Array.Exists(ride.burstEmitters, fire => fire.emit), "a fire burns on");
+        Check.True(ride.transform.position.y < -100, "the wreck is off the stage");
         Check.Equal(0f, Hud.panelMain.position.x, "where the hearts are on the screen");
 
         Hero.position = new Vector3(570, 0, 570);
