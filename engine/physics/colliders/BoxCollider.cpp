@@ -13,14 +13,17 @@
 namespace vexil {
 namespace {
 
-/// Both sides of a flat box.
+/// Both sides of a flat box. They lie a little below its middle: what begins half in a floor, with its own middle at
+/// the same height, is then on top of it and not between the two.
 bool CookSheet(const Vector3f& halfExtents, ph::PhStream& cooked) {
+    constexpr float kDepth = 1e-4f;
     ph::PhVec3 corner = ToPhysics(halfExtents);
     const int across = ph::largestAxis(-corner);
     corner[across] = 0;
     ph::PhVec3 next = corner;
     next[(across + 1) % 3] *= -1;
-    const ph::PhVec3 corners[] = {corner, next, -corner, -next};
+    ph::PhVec3 corners[] = {corner, next, -corner, -next};
+    for (ph::PhVec3& place : corners) place[across] = -kDepth;
     constexpr ph::TriangleIndices kTriangles[] = {{0, 1, 2}, {0, 2, 3}, {0, 2, 1}, {0, 3, 2}};
     return ph::CookTriangleMeshToStream({ph::PhSimpleTriangleMesh::of(corners, kTriangles)}, cooked);
 }

@@ -2072,6 +2072,16 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
     EXPECT_THAT(floor.transform.GetPosition().y, testing::AllOf(testing::Gt(-2), testing::Lt(-1.99f)));
 }
 
+TEST_F(Colliders, WhatBeginsHalfInAFlatFloorComesUp) {
+    const Thing floor = Add<BoxCollider>("Floor", {}, Motion::kStatic);
+    static_cast<BoxCollider&>(floor.collider).SetSize({10, 0, 10});
+    const Thing crate = Add<BoxCollider>("Crate", {-2, 0, 0}, Motion::kDynamic);
+    const Thing ball = Add("Ball", {2, 0, 0}, Motion::kDynamic);
+    Step(100);
+    EXPECT_GT(crate.transform.GetPosition().y, 0.4f);
+    EXPECT_GT(ball.transform.GetPosition().y, 0.4f);
+}
+
 TEST_F(Colliders, WhatLiesOnAFlatFloorHitsItOnceThoughTheFloorGrows) {
     Thing floor = Add<BoxCollider>("Floor", {}, Motion::kStatic);
     static_cast<BoxCollider&>(floor.collider).SetSize({1, 0, 1});
