@@ -8,6 +8,7 @@
 #include "engine/object/NamedObject.h"
 #include "engine/object/UseClass.h"
 #include "engine/physics/PhysicsManager.h"
+#include "engine/physics/colliders/BoxCollider.h"
 #include "engine/render/lights/RenderSettings.h"
 #include "engine/scene/TagManager.h"
 #include "tests/tools/builder/BuilderFixture.h"
@@ -216,6 +217,9 @@ TEST_F(LevelSources, ACollidersShapeIsTheModelOfItsObject) {
     content.Write("models/Lift.yaml",
                   "bones: {Cabin: {at: [0, 0, 0]}}\nparts: [{bone: Cabin, color: red, box: [2, 4, 2], at: [0, 2, 0]}]\n"
                   "clips: {Rise: {length: 1, bones: {Cabin: {move: [[0, 0, 0], [0, 30, 0]]}}}}");
+    content.Write("assets/all.yaml", "Own: {class: Mesh, fields: {m_LocalAABB: [[0, 1, 0], [1, 2, 1]]}}");
+    content.Write("prefabs/all.yaml", "Statue: {model: Own, BoxCollider: ~}");
+    SetProject("resources: {'': {GameObject: Statue}}");
     content.Write("templates/all.yaml", "Solid: {MeshCollider: ~}\nTile: {model: Quad, BoxCollider: ~}");
     Play(R"(
 objects:
@@ -246,6 +250,8 @@ objects:
         ASSERT_TRUE(GetPhysicsManager().Raycast({x + 0.1f, 5, 0.2f}, -Vector3f::kYAxis, kInfinity, hit, ~0u)) << x;
         EXPECT_NEAR(hit.point.y, top, 1e-3) << x;
     }
+    const auto statue = ObjectCast<GameObject>(GetResourceManager().FindResourcesByPath("Statue").at(0).Dereference());
+    EXPECT_EQ(statue->FindComponent<BoxCollider>()->GetSize(), Vector3f(2, 4, 2));
 }
 
 TEST_F(LevelSources, AProjectSetsUpItsNetwork) {

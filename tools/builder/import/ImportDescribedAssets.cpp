@@ -42,7 +42,14 @@ DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary
     DescribedAssets described;
     for (const auto& [name, source] : folder.LoadDefinitions("assets")) {
         source.AllowKeys({"class", "fields"});
-        described.emplace_back(&AddAsset(assets, name, source["class"]), source["fields"]);
+        Draft& asset = AddAsset(assets, name, source["class"]);
+        if (asset.IsA("Mesh")) {
+            // It refers to nothing, and the colliders of prefabs and levels ask it for its size.
+            AssignField(asset.GetFields(), source["fields"], {});
+            asset.Commit();
+        } else {
+            described.emplace_back(&asset, source["fields"]);
+        }
     }
     return described;
 }
