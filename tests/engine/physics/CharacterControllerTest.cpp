@@ -154,11 +154,13 @@ TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOther
     const Thing ignored = AddBlock({1.2f, 2, 0}, {1, 4, 4});
     AddBlock({3, 2, 0}, {1, 4, 4}).gameObject.SetLayer(9);
     GetPhysicsManager().SetLayersCollide(0, 9, false);
-    Add<CharacterController>("Other", {7, 1.08f, 0}, Motion::kStatic);
+    const Thing other = Add<CharacterController>("Other", {7, 1.08f, 0}, Motion::kStatic);
     EXPECT_NEAR(Walk(5).x, 0.12f, 1e-3f);
     GetPhysicsManager().IgnoreCollision(character, ignored.collider, true);
     EXPECT_NEAR(Walk(1).x, 0.22f, 1e-3f);
     EXPECT_NEAR(Walk(80).x, 7 - 1.08f, 0.05f);
+    GetPhysicsManager().IgnoreCollision(character, other.collider, true);
+    EXPECT_GT(Walk(30).x, 8);
 }
 
 // Such as the one that looks for walls behind the hero, to keep a camera out of them.
