@@ -43,11 +43,15 @@ TEST_F(Bodies, FallOntoStaticCollidersAndTellBothSides) {
     EXPECT_THAT(ball.witness.Take(), ElementsAre("OnCollisionEnter Ground"));
     EXPECT_EQ(ball.witness.stays, 0);
 
-    ground.witness.supportedMessages = SupportsCollisionStay;
-    ground.gameObject.RefreshSupportedMessages();
-    ball.body->WakeUp();
-    Step(3);
-    EXPECT_EQ(ground.witness.stays, 3);
+    for (const auto& [listener, other] : {std::pair{&ball, &ground}, {&ground, &ball}}) {
+        listener->witness.supportedMessages = SupportsCollisionStay;
+        other->witness.supportedMessages = 0;
+        for (Thing* thing : {listener, other}) thing->gameObject.RefreshSupportedMessages();
+        ball.body->WakeUp();
+        listener->witness.stays = 0;
+        Step(3);
+        EXPECT_EQ(listener->witness.stays, 3);
+    }
 
     Step(100);
     ASSERT_TRUE(ball.body->IsSleeping());
