@@ -248,6 +248,7 @@ TEST_F(Textures, ARenderTextureIsDrawnUprightAndCanBeSampled) {
         device.SetProjectionMatrix({});
         Show(target.GetTextureID());
         EXPECT_THAT(std::pair(Pixel(32, 5), Pixel(32, 58)), testing::Pair(kRed, kBlue)) << "the screen is turned";
+        EXPECT_NE(Pixel(32, 31), kRed) << "enlarged, it is smooth";
         target.Release();
     }
     EXPECT_EQ(device.GetRenderTextureBytes(), 0u);
