@@ -40,15 +40,17 @@ void CheckWhatCurvesDrive(Draft& clip, const SourceNode& fields, const DraftSet&
 
 DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary& assets) {
     DescribedAssets described;
-    for (const auto& [name, source] : folder.LoadDefinitions("assets")) {
-        source.AllowKeys({"class", "fields"});
-        Draft& asset = AddAsset(assets, name, source["class"]);
-        if (asset.IsA("Mesh")) {
-            // It refers to nothing, and the colliders of prefabs and levels ask it for its size.
-            AssignField(asset.GetFields(), source["fields"], {});
-            asset.Commit();
-        } else {
-            described.emplace_back(&asset, source["fields"]);
+    for (const std::string& file : folder.ListFiles("assets", ".yaml")) {
+        for (const auto& [name, source] : folder.Load(file).Entries()) {
+            source.AllowKeys({"class", "fields"});
+            Draft& asset = AddAsset(assets, name, source["class"]);
+            if (asset.IsA("Mesh")) {
+                // It refers to nothing, and the colliders of prefabs and levels ask it for its size.
+                AssignField(asset.GetFields(), source["fields"], {});
+                asset.Commit();
+            } else {
+                described.emplace_back(&asset, source["fields"]);
+            }
         }
     }
     return described;
