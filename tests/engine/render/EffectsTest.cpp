@@ -183,11 +183,12 @@ TEST_F(Effects, ALineShowsItsFrontAlsoBelowAMirroredObject) {
     LineRenderer& line = SpawnRenderer<LineRenderer>();
     line.SetMaterial(&CreateMaterial("Cull Back ColorMaterial AmbientAndDiffuse"), 0);
     line.SetUseWorldSpace(false);
-    line.SetPosition(0, {-4, 0, 4});
-    line.SetPosition(1, {4, 0, 4});
-    for (const float side : {1.0f, -1.0f}) {
+    line.SetPosition(0, {-1, 0, 4});
+    line.SetPosition(1, {1, 0, 4});
+    for (const float side : {4.0f, -4.0f}) {
         line.FindComponent<Transform>()->SetLocalScale({side, 1, 1});
         EXPECT_EQ(RenderCentre(), kWhite) << side;
+        EXPECT_EQ(Pixel(60, 32), kWhite) << "it grows with its object";
     }
 }
 
