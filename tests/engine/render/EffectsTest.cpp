@@ -320,6 +320,8 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
         EXPECT_NEAR(RenderCentre().r, red, 2) << distance;
     }
     light.FindComponent<Transform>()->SetPosition({0, 0, 8});
+    RenderCentre();
+    EXPECT_THAT(std::pair(Pixel(42, 32).r, Pixel(49, 32).r), testing::Pair(testing::Gt(0), 0)) << "four units wide";
     MeshRenderer& bulb = AddQuad(CreatePlainMaterial(ColorRGBAf::kBlack), {0, 0, 7});
     EXPECT_NEAR(RenderCentre().r, 204, 2) << "before the bulb";
     bulb.SetEnabled(false);

@@ -46,6 +46,9 @@ public class RenderTests : ScriptTest
         Check.True(first.material == first.material);
         second.materials = new[] { first.material, null };
         Check.True(second.material != first.material);
+        Material glow = second.material;
+        second.materials = new Material[0];
+        Check.True(second.material != glow, "a shorter list takes the last ones away");
         Check.Throws<NullReferenceException>(() => second.materials = null, "material array is null");
     }
 
