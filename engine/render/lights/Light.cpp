@@ -172,7 +172,9 @@ float Light::GetImportance(const Vector3f& point) const {
 }
 
 GfxLight Light::ComputeVertexLight(float share) const {
-    return {.position = m_Settings.type == LightType::kDirectional ? WithW(m_Direction, 0) : WithW(m_Position, 1),
+    // A lamp at the very place of a corner has no direction, and GL paints that black. So it shines from 1 cm above.
+    const Vector3f lamp = m_Position + Vector3f{0, 0.01f, 0};
+    return {.position = m_Settings.type == LightType::kDirectional ? WithW(m_Direction, 0) : WithW(lamp, 1),
             .spotDirection = WithW(m_Direction, 0),
             .color = m_Settings.color * (m_Settings.intensity * share),
             .quadraticAttenuation = GetQuadraticAttenuation(),

@@ -72,6 +72,14 @@ TEST_F(Lighting, ALampThatComesNearLightsNothingAllAtOnce) {
     EXPECT_GT(brightness, 80);
 }
 
+TEST_F(Lighting, ALampOnTheGroundMakesNoBlackSpot) {
+    Transform& ground = *wall.FindComponent<Transform>();
+    ground.SetLocalEulerAngles({60, 0, 0});
+    const int ambient = RenderCentre().r;
+    AddLight(engine, {}, ground.TransformPointByChain({0.5f, 0.5f, 0}));  // At a corner of its mesh.
+    EXPECT_GT(RenderCentre().r, ambient);
+}
+
 TEST_F(Lighting, TheEightMostImportantLightsAreChosenInOrder) {
     std::vector<const Light*> byBrightness(10);
     for (const int rank : {4, 9, 0, 7, 2, 5, 8, 1, 6, 3}) {
