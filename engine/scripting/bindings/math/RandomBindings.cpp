@@ -1,6 +1,6 @@
 #include "engine/scripting/bindings/math/RandomBindings.h"
 
-#include <ctime>
+#include <random>
 
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
@@ -8,12 +8,12 @@
 namespace vexil {
 
 XorshiftRandom& GetScriptRandom() {
-    static XorshiftRandom random(static_cast<uint32_t>(std::time(nullptr)));
+    // Not by the clock: friends may start, or make their first call, within the same second.
+    static XorshiftRandom random(std::random_device{}());
     return random;
 }
 
 void RegisterRandomBindings() {
-    GetScriptRandom();  // Seeds it now. Friends who play together may make their first call at the same time.
     InternalCalls calls("Random");
     calls.AllowInConstructors();
     calls.Add("Range", [](float min, float max) { return GetScriptRandom().RangeFloat(min, max); });
