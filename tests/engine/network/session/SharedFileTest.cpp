@@ -1,4 +1,4 @@
-// The file that the network's guide gives to whoever makes a game for several players.
+// The file that docs/multiplayer.md gives to whoever makes a game for several players.
 
 #include "engine/scene/lifetime/Destruction.h"
 #include "tests/engine/network/session/NetworkFixture.h"
