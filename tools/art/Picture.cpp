@@ -208,10 +208,9 @@ bool CanShow(const std::string& photograph, const std::string& file) {
 
 /// The renderer would silently leave out whatever a misspelt reference stands for.
 void CheckReferences(const std::string& svg, const std::string& file) {
-    static const std::regex pattern(
-        R"re(<xi:include\s[^>]{1,300}|(?:href=["']|url\()#([^"')]+)|)re"
-        R"re(href=["']([^"':]{1,300}\.(?:svg|png|jpe?g|gif|bmp|tiff?|webp|avif|heic))["'])re",
-        std::regex::icase);
+    static const std::regex pattern(R"re(<xi:include\s[^>]{1,300}|(?:href=["']|url\()#([^"')]+)|)re"
+                                    R"re(<(?:fe)?image(?=\s[^>]{0,300}?href=["'](?!data:)([^"'#]{1,300})["']))re",
+                                    std::regex::icase);
     const std::set<std::string> ids = CollectIDs(file, DeleteLastPathNameComponent(file));
     CheckShownDrawings(file);
     std::set<std::string> photographs;  // A sheet may cut hundreds of tiles out of one.

@@ -389,6 +389,8 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"pictures/a.svg", "<svg>\n<use href=\"#gone\"/></svg>", "a.svg:2: nothing has the id 'gone'"},
         {"pictures/a.svg", "<svg>\n<image href=\"b.jpg\"/></svg>", "a.svg:2: 'b.jpg' is no picture in or below"},
         {"pictures/a.svg", "<svg>\n<image href=\"b.svg\"/></svg>", "a.svg:2: 'b.svg' is no picture in or below"},
+        {"pictures/a.svg", "<svg>\n<image width=\"9\" href=\"cat\"/></svg>",
+         "a.svg:2: 'cat' is no picture in or below"},
         {"pictures/a.svg", "<svg>\n<image href=\"a.svg\"/></svg>", "a.svg:2: 'a.svg' leads back to this file"},
         {"pictures/a.svg", "<svg><symbol id=\"A\" viewBox=\"0 0 9 99999\"/></svg>",
          "a.svg: the sides of 'A' must be from 1 to 10000"},
