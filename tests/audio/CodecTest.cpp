@@ -259,7 +259,9 @@ TEST_F(CodecTest, ARegisteredCodecIsAskedFirstAndItsTagsReachTheSound) {
 }
 
 TEST_F(CodecTest, MpegKeepsItsPitchAndLengthAndSeeksToTheFrame) {
-    const std::string file = encodeMp3();
+    // Songs from a shop begin with the picture of their cover, here one of 96 KB.
+    const std::string tag = std::string("ID3\3\0\0\0\6\0\0", 10) + std::string(6 << 14, 'x');
+    const std::string file = tag + encodeMp3();
     for (const CHIME_MODE mode : {kModeSample, kModeStream}) {
         ASSERT_EQ(open(file, mode, {.suggestedType = SoundType::kAudioQueue}), kOk);
         EXPECT_EQ(sound->getType(), SoundType::kAudioQueue);
