@@ -26,8 +26,8 @@ public:
 private:
     double m_LastUpdate = 0;
     double m_LastTaken = 0;
-    double m_Delay = 0;
-    int m_SpareSteps = 0;  ///< Since the delay was last needed.
+    double m_Delay = 1 / 30.0;  ///< Enough for frames of the usual length, from the start.
+    int m_SpareSteps = 0;       ///< Since the delay was last needed.
 };
 
 }  // namespace vexil

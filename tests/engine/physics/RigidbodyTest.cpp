@@ -369,6 +369,23 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
     }
 }
 
+TEST_F(Bodies, LuggageStaysInItsPlaceOnALongRideThoughFramesAreUneven) {
+    Thing train = Add<BoxCollider>("Train", {0, -0.5f, 0}, Motion::kKinematic);
+    train.transform.SetLocalScale({20, 1, 20});
+    Thing luggage = Add<BoxCollider>("Luggage", {0, 0.45f, 0}, Motion::kDynamic);
+    std::mt19937 random(1);
+    float x = 0, speed = 0;
+    engine.steps.afterUpdate = [&] {
+        speed = std::min(speed + GetTimeManager().GetDeltaTime(), 12.0f);
+        train.body->MovePosition({x += speed * GetTimeManager().GetDeltaTime(), -0.5f, 0});
+    };
+    for (int frame = 0; frame < 2700; ++frame) {
+        engine.RunFrames(1, std::uniform_real_distribution(0.033, 0.037)(random));
+    }
+    // It is seen a fiftieth of a second behind.
+    EXPECT_NEAR(luggage.transform.GetPosition().x, train.transform.GetPosition().x - 0.02f * speed, 0.1f);
+}
+
 TEST_F(Bodies, ATransformThatAScriptMovesInEachFrameCarriesItsLoadHoweverManyStepsAFrameHas) {
     for (const auto& [frame, step] : {std::pair{30, 0.02f}, {7, 0.02f}, {24, 0.01f}, {15, 0.01f}, {30, 0.005f}}) {
         GetTimeManager().SetFixedDeltaTime(step);
