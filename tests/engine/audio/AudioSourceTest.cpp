@@ -236,13 +236,14 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
 TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
     AudioClip& clip = CreateClip(steady, {.is3D = true});
     const std::tuple<RolloffMode, float, float> cases[] = {
-        {RolloffMode::kLogarithmic, 1000, 0.001f}, {RolloffMode::kLogarithmic, 0.5f, 1},
-        {RolloffMode::kLinear, 250.5f, 0.5f},      {RolloffMode::kLinear, 600, 0},
+        {RolloffMode::kLogarithmic, 1000, 0.008f}, {RolloffMode::kLogarithmic, 6, 1},
+        {RolloffMode::kLinear, 204, 0.5f},         {RolloffMode::kLinear, 600, 0},
         {RolloffMode::kCustom, 4, 0.6f},           {RolloffMode::kCustom, 20, 0},
     };
     for (const auto& [mode, distance, gain] : cases) {
         AudioSource& source = AddSource(clip, {distance, 0, 0});
         source.SetRolloffMode(mode);
+        source.SetDistances(8, 400);
         source.GetCustomRolloffCurve().Assign({{{0, 1, -0.1f, -0.1f}, {10, 0, -0.1f, -0.1f}}});
         source.Play();
         source.PlayOneShot(clip);

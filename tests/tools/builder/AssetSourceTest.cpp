@@ -320,7 +320,7 @@ objects:
 TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
     ManualClock clock;
     content.Write("sounds/all.yaml", R"(
-Hum: {length: 1, peak: 0.5, voices: [{wave: sine, pitch: 300}]}
+Hum: {length: 1, peak: 0.5, voices: [{wave: sine, pitch: 300, pan: -1}]}
 Hush: {length: 1, peak: 0.1, voices: [{wave: noise}]}
 )");
     Play("objects: {Speaker: {at: [0, 0, 900], AudioSource: {audioClip: Hum, pitch: 2}}}");
