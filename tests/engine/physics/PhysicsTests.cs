@@ -110,6 +110,21 @@ public class PhysicsTests : ScriptTest
         }
     }
 
+    public IEnumerator AScriptMayAskOnlyWhetherATouchLastsOrHasEnded()
+    {
+        Build(-3, 3, -2, -1);
+        GameObject stays = Drop(-2), leaves = Drop(2);
+        var witness = stays.AddComponent<StayWitness>();
+        leaves.AddComponent<LeaveWitness>();
+        yield return Frames(30);
+        Check.True(witness.touches);
+        CheckNotes("");
+
+        leaves.transform.position += Vector3.up;
+        yield return Frames(2);
+        CheckNotes("left");
+    }
+
     public IEnumerator AnOverloadedHingeTellsItsScriptsAndIsGone()
     {
         GameObject lamp = GameObject.Find("Lamp");
@@ -202,6 +217,14 @@ public class PhysicsTests : ScriptTest
         return block.transform;
     }
 
+    private static GameObject Drop(float x)
+    {
+        GameObject box = Spawn<BoxCollider>().gameObject;
+        box.transform.position = Vector3.right * x;
+        box.AddComponent<Rigidbody>();
+        return box;
+    }
+
     private void Awake()
     {
         hero = GameObject.Find("Hero");
@@ -230,6 +253,19 @@ public class ContactWitness : MonoBehaviour
     private void OnCollisionEnter(Collision collision) => landing = collision;
 
     private void OnControllerColliderHit(ControllerColliderHit value) => hit = value;
+}
+
+public class StayWitness : MonoBehaviour
+{
+    [NonSerialized]
+    public bool touches;
+
+    private void OnCollisionStay() => touches = true;
+}
+
+public class LeaveWitness : MonoBehaviour
+{
+    private void OnCollisionExit() => ScriptTest.Note("left");
 }
 
 /// Walks along x, falls, and starts again when it touches the trap.
