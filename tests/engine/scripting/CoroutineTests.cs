@@ -27,8 +27,10 @@ public class CoroutineTests : ScriptTest
         yield return Frames(2);
         Time.timeScale = 0.5f;
         int start = Time.frameCount;
+        float onTheWall = Time.realtimeSinceStartup;
         yield return new WaitForSeconds(1.995f);
         Check.Equal(200, Time.frameCount - start);
+        Check.Near(4, Time.realtimeSinceStartup - onTheWall, 0.001f);
     }
 
     public IEnumerator AWaiterResumesAtOnceWhenTheOtherEnds()
