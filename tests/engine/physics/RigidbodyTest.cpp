@@ -451,7 +451,7 @@ TEST_F(Bodies, ABatThatAScriptPutsFartherInEachFrameHitsAtItsSpeed) {
 }
 
 TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJumpsOver) {
-    for (const float seconds : {1 / 24.0f, 1 / 35.0f, 1 / 144.0f}) {
+    for (const float seconds : {1 / 15.0f, 1 / 24.0f, 1 / 35.0f, 1 / 144.0f}) {
         Thing bat = Add<BoxCollider>("Bat", {}, Motion::kKinematic);
         static_cast<BoxCollider&>(bat.collider).SetSize({1, 1, 5});
         Thing ball = Add("Ball", {2, 0, 0}, Motion::kDynamic);
