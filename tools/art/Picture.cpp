@@ -209,13 +209,13 @@ bool CanShow(const std::string& photograph, const std::string& file) {
 /// The renderer would silently leave out whatever a misspelt reference stands for.
 void CheckReferences(const std::string& svg, const std::string& file) {
     static const std::regex pattern(R"re(<xi:include\s[^>]{1,300}|(?:href=["']|url\()#([^"')]+)|)re"
-                                    R"re(<(?:fe)?image(?=\s[^>]{0,300}?href=["'](?!data:)([^"'#]{1,300})["']))re",
+                                    R"re(<(?:fe)?image(?=\s[^>]{0,300}?href=(["'])(?!data:|\2)([^#]{1,300}?)\2))re",
                                     std::regex::icase);
     const std::set<std::string> ids = CollectIDs(file, DeleteLastPathNameComponent(file));
     CheckShownDrawings(file);
     std::set<std::string> photographs;  // A sheet may cut hundreds of tiles out of one.
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
-        const std::string id = (*match)[1], photograph = (*match)[2];
+        const std::string id = (*match)[1], photograph = (*match)[3];
         if (id.empty() && photograph.empty()) continue;  // What is included has been read already.
         const bool isNew = photographs.insert(photograph).second;
         if (photograph.empty() ? ids.contains(id) : !isNew || CanShow(photograph, file)) continue;

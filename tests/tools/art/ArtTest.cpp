@@ -203,12 +203,12 @@ TEST(Model, AMistakeIsReportedWithItsLine) {
 TEST(Picture, ASymbolIsDrawnAloneWithStraightAlphaAndTheBottomRowFirst) {
     using namespace std::string_view_literals;
     const TemporaryFolder folder;
-    folder.Write("clear.gif", "GIF89a\1\0\1\0\x80\0\0\0\0\0\0\0\0!\xF9\4\1\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"sv);
+    folder.Write("Lena's.gif", "GIF89a\1\0\1\0\x80\0\0\0\0\0\0\0\0!\xF9\4\1\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"sv);
     const std::string file = folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg">
         <rect id="top" width="3" height="1" fill="#f00" opacity=".5"/>
         <symbol class="drawn elsewhere" viewBox='0,0,8.7,9' id='Other'><rect width="9" height="9"/></symbol>
         <!-- <symbol id="Bar" viewBox="0 0 9 9"><image href="deleted.png"/></symbol> -->
-        <symbol id="Bar" viewBox="0 0 3 4"><image href="clear.gif"/><use href="#top"/></symbol></svg>)");
+        <symbol id="Bar" viewBox="0 0 3 4"><image href="Lena's.gif"/><use href="#top"/></symbol></svg>)");
 
     const auto pictures = RasterizeSvg(file);
     ASSERT_EQ(pictures.size(), 2u);
