@@ -206,23 +206,26 @@ bool CanShow(const std::string& photograph, const std::string& file) {
     });
 }
 
-/// The renderer would silently leave out whatever a misspelt reference stands for.
-void CheckReferences(const std::string& svg, const std::string& file) {
-    static const std::regex pattern(R"re(<xi:include\s[^>]{1,300}|(?:href=["']|url\()#([^"')]+)|)re"
-                                    R"re(<(?:fe)?image(?=\s[^>]{0,300}?href=(["'])(?!data:|\2)([^#]{1,300}?)\2))re",
+/// The renderer would silently leave out whatever a misspelt reference stands for, in the sheet or in what it includes.
+/// `ids` are those of all these files.
+void CheckReferences(const std::string& file, const std::string& folder, const std::set<std::string>& ids) {
+    static const std::regex pattern(R"re(<xi:include\s+href=["']([^"']+)|(?:href=["']|url\()#([^"')]+)|)re"
+                                    R"re(<(?:fe)?image(?=\s[^>]{0,300}?href=(["'])(?!data:|\3)([^#]{1,300}?)\3))re",
                                     std::regex::icase);
-    const std::set<std::string> ids = CollectIDs(file, DeleteLastPathNameComponent(file));
     CheckShownDrawings(file);
+    const std::string svg = ReadSource(file);
     std::set<std::string> photographs;  // A sheet may cut hundreds of tiles out of one.
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
-        const std::string id = (*match)[1], photograph = (*match)[3];
-        if (id.empty() && photograph.empty()) continue;  // What is included has been read already.
-        const bool isNew = photographs.insert(photograph).second;
-        if (photograph.empty() ? ids.contains(id) : !isNew || CanShow(photograph, file)) continue;
-        const std::string fault = photograph.empty()
-                                      ? "nothing has the id '" + id + "'"
-                                      : "'" + photograph + "' is no picture in or below this folder that can be shown";
-        throw SourceError(DescribePlace(file, svg, (*match)[0].first) + ": " + fault);
+        const std::string included = (*match)[1], id = (*match)[2], photograph = (*match)[4];
+        std::string fault;
+        if (!included.empty()) {
+            CheckReferences(AppendPathName(folder, included), folder, ids);
+        } else if (!id.empty()) {
+            if (!ids.contains(id)) fault = "nothing has the id '" + id + "'";
+        } else if (photographs.insert(photograph).second && !CanShow(photograph, file)) {
+            fault = "'" + photograph + "' is no picture in or below this folder that can be shown";
+        }
+        if (!fault.empty()) throw SourceError(DescribePlace(file, svg, (*match)[0].first) + ": " + fault);
     }
 }
 
@@ -269,10 +272,12 @@ void BleedColors(Picture& picture) {
 
 std::vector<std::pair<std::string, Picture>> RasterizeSvg(const std::string& file) {
     const std::string svg = ReadSource(file);
-    CheckReferences(svg, file);
     const int sharpness = FindSharpness(svg);
     const std::vector<Symbol> symbols = FindSymbols(svg, sharpness, file);
+    // A drawing program's own file may lie here. Many refer to what is gone, and look right all the same.
     if (symbols.empty()) return {};
+    const std::string folder = DeleteLastPathNameComponent(file);
+    CheckReferences(file, folder, CollectIDs(file, folder));
 
     // To read a set of a thousand icons or tiles takes longer than to draw one. But what was read keeps the photographs
     // that it has drawn.

@@ -265,8 +265,12 @@ TEST(Picture, TheEdgesOfAShapeHaveItsColour) {
 
 TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
     const TemporaryFolder folder;
-    const auto include = [](const std::string& file) { return "<svg>\n<xi:include href='" + file + "'/></svg>"; };
+    const auto include = [](const std::string& file) {
+        return "<svg xmlns:xi='http://www.w3.org/2001/XInclude'>\n<xi:include href='" + file +
+               "'/><symbol id='A' viewBox='0 0 1 1'/></svg>";
+    };
     folder.Write("theme.svg", "<svg/>");
+    folder.Write("misspelt.svg", "<svg>\n\n<use href='#gone'/></svg>");
     folder.Write("hud/colors.svg", "<svg/>");
     folder.Write("hud/nested.svg", include("colors.svg"));
     for (const auto& [sheet, included, problem] :
@@ -274,6 +278,7 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
           {"a.svg", "hud/../theme.svg", ""},
           {"a.svg", "hud/nested.svg", "/colors.svg: cannot be read"},
           {"a.svg", "a.svg", "includes itself"},
+          {"a.svg", "misspelt.svg", "misspelt.svg:3: nothing has the id 'gone'"},
           {"hud/a.svg", "../theme.svg", "a.svg:2: '../theme.svg' is not in"}}) {
         std::string message;
         try {
@@ -290,10 +295,13 @@ TEST(Picture, ASheetMayShowAnyDrawingButAnEmptyOneAndItself) {
     const TemporaryFolder folder;
     const auto show = [](const std::string& drawing) {
         return "<svg xmlns='http://www.w3.org/2000/svg'>\n<rect width='9' height='9'/><image href='" + drawing +
-               "'/></svg>";
+               "'/><symbol id='A' viewBox='0 0 1 1'/></svg>";
     };
-    folder.Write("dot.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="1920" height="1080">
-        <circle cx="960" cy="540" r="4"/></svg>)");
+    // Drawing programs leave references to what has been deleted.
+    const std::string dot =
+        folder.Write("dot.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="1920" height="1080">
+        <circle cx="960" cy="540" r="4"/><use href="#deleted"/><image href="/home/mia/fox.png"/></svg>)");
+    EXPECT_TRUE(RasterizeSvg(dot).empty());
     EXPECT_NO_THROW(RasterizeSvg(folder.Write("sheet.svg", show("dot.svg"))));
 
     folder.Write("empty.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>)");
