@@ -91,6 +91,12 @@ TEST_F(ParticleSimulation, EmitsAtItsRateUpToOneLifetimesWorth) {
     emitter.Emit(20000);
     engine.RunFrames();
     EXPECT_EQ(particles.size(), 16250u);
+
+    emitter.ClearParticles();
+    settings.minEmission = 100;
+    settings.maxEmission = 300;
+    engine.RunFrames(100, 0.01);
+    EXPECT_NEAR(particles.size(), 200, 20) << "on average";
 }
 
 TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLive) {
@@ -237,6 +243,7 @@ TEST_F(ParticleSimulation, ACloudOfLastingParticlesGrowsOnlyByWhatScriptsAdd) {
 TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
     settings = {
         .minSize = 1, .maxSize = 2, .minEnergy = 3, .maxEnergy = 4, .rndVelocity = {1, 2, 3}, .rndRotation = true};
+    settings.rndAngularVelocity = 90;
     emitter.SetEllipsoid({2, 2, 2}, 1);
     emitter.Emit(2);
     ASSERT_EQ(particles.size(), 2u);
@@ -249,7 +256,7 @@ TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
         random.Next();
         EXPECT_TRUE(IsNear(particle.velocity, Scale(random.InsideUnitSphere(), {1, 2, 3})));
         EXPECT_EQ(particle.rotation, random.RangeFloat(0, 2 * kPi));
-        random.Next();
+        EXPECT_EQ(particle.angularVelocity, Deg2Rad(random.RangeFloat(-90, 90)));
         EXPECT_EQ(particle.size, random.RangeFloat(1, 2));
     }
 }

@@ -142,6 +142,8 @@ TEST_F(Cameras, LetShadersGlowWithTheTime) {
     const auto time = static_cast<float>(GetTimeManager().GetTime());
     const ColorRGBAf sines(std::sin(time / 8), std::sin(time / 4), std::sin(time / 2), std::sin(time));
     EXPECT_THAT(shown, IsColor(sines)) << time;
+    AddQuad(CreateMaterial("Color [_Time]"), {0, 0, 4});
+    EXPECT_NEAR(RenderCentre().r, 255 * GetTimeManager().GetTime() / 20, 2);
 }
 
 TEST_F(Cameras, RunTheirStepsInOrder) {

@@ -342,6 +342,8 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
     glow.SetEnabled(false);
     glow.SetEnabled(true);
     EXPECT_NEAR(RenderCentre().r, 204, 2) << "whatever other lamps go off and on";
+    GetRenderSettings().SetSettings({.haloStrength = 0.5f});
+    EXPECT_NEAR(RenderCentre().r, 102, 2) << "in a level with weaker halos";
 }
 
 TEST_F(Effects, HalosAreDrawnJustBeforeTheTransparentQueue) {
