@@ -104,6 +104,10 @@ bool Desktop::FindWindow() {
 }
 
 void Desktop::Widen(int width) {
+    XSizeHints limits{};
+    long supplied = 0;
+    XGetWMNormalHints(m_Display, m_Window, &limits, &supplied);
+    if ((limits.flags & PMaxSize) && limits.max_width < width) throw std::runtime_error("The window's edge is fixed.");
     XResizeWindow(m_Display, m_Window, width, kHeight);
     XFlush(m_Display);
 }
