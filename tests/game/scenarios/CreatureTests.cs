@@ -99,6 +99,12 @@ public class CreatureTests : StageTest
             return TPStageObjects.wisps.ActiveCount == 3;
         }, 12, "three are in the air");
         yield return Until(() => !hive.releaseEmitter.emit, 1, "the hive's glow ends with the last");
+
+        hive.Retire();
+        yield return Until(() => TPStageObjects.wisps.ActiveCount == 0, 6, "they burst");
+        TPStageObjects.SpawnWanderer(Ahead(580));
+        yield return Until(() => TPStageObjects.wisps.ActiveCount == 0, 6, "one that finds nobody bursts, too");
+        Check.Near(5, waited, 0.2f, "its life");
     }
 
     public IEnumerator HitsBreakAChargeWithoutCostingHitPoints()
@@ -352,7 +358,7 @@ public class CreatureTests : StageTest
     public IEnumerator AnEdgeMarkerFollowsItsOptionWhileItShowsAndEndsWithTheGame()
     {
         yield return QuietGame(TPGameMode.Normal);
-        GUITexture marker = ((TPRoamingEnemy)Place(hives, Ahead(550))).edgeMarker;
+        GUITexture marker = ((TPRoamingEnemy)Place(hives, Vector3.left * 550)).edgeMarker;
         GUITexture itemMarker = ((TPBlinkEffectC)TPItemDrops.cogs.Drop(Ahead(-400)).visual).marker;
         foreach (TPOption option in new[] { TPOption.On, TPOption.Off, TPOption.On })
         {
@@ -361,6 +367,7 @@ public class CreatureTests : StageTest
             Check.Equal(option == TPOption.On, marker.enabled, "the marker shows");
             Check.Equal(option == TPOption.On, itemMarker.enabled, "the item's marker shows");
         }
+        Check.True(marker.pixelInset.x < Screen.width / 4, "it is at the creature's side");
         Hero.position = Ahead(-280);
         yield return Until(() => !itemMarker.enabled, 1.5f, "an item nearby needs no marker");
         TPPlayer.instance.EndGameByGauge();

@@ -88,6 +88,21 @@ public class SoundTests : MenuTest
         Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound since");
     }
 
+    public IEnumerator ASpireHumsOnlyWhileItIsInView()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPMusicPlayer.SetVolume(0);
+        RaiseSpire(Ahead(90));
+        TPStageDirector.wardens[0].Retire();
+        yield return Seconds(8);
+        yield return Hear();
+        Check.True(TestHost.HeardPeak() > 0.01f, "it is heard");
+        Hero.position = Ahead(-400);
+        yield return Seconds(4);
+        yield return Hear();
+        Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound far from it");
+    }
+
     public IEnumerator AVehicleLostRightAfterABreakTakesItsMusicAlong()
     {
         yield return QuietGame(TPGameMode.Normal);
