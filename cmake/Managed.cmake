@@ -95,7 +95,10 @@ function(vexil_assembly name)
     endif()
     add_custom_command(
         OUTPUT ${dll} ${dll}.mdb
+        COMMAND touch ${sourceList}.read
         COMMAND ${MCS} ${options} -pathmap:${PROJECT_SOURCE_DIR}=. -out:${dll} @${sourceList}
+        # What has been saved in the meantime is newer than this date, so the next build takes it.
+        COMMAND touch -r ${sourceList}.read ${dll} ${dll}.mdb
         DEPENDS ${sourceList} ${sources} ${referenceTargets} ${referenceFiles}
         COMMENT "Compiling ${name}.dll"
         VERBATIM)
