@@ -410,8 +410,10 @@ TEST_F(EffectTest, ARegisteredEffectActsUntilItIsRemoved) {
     effect->setBypass(true);
     play(Signal(100, 0.25f), kModeLoop);
     EXPECT_EQ(mix(10).front(), 0.25f);
-    effect->setBypass(false);
-    EXPECT_EQ(mix(kFadeFrames + 1).back(), -0.25f);
+    for (const bool isBypassed : {false, true, false}) {
+        effect->setBypass(isBypassed);
+        EXPECT_EQ(mix(kFadeFrames + 1).back(), isBypassed ? 0.25f : -0.25f);
+    }
     effect->remove();
     EXPECT_EQ(mix(kFadeFrames + 1).back(), 0.25f);
 }

@@ -71,11 +71,14 @@ TEST_F(AudioSourceTest, ASoundGoesOnAsItWasUntilTheNextOfItsSourceBegins) {
 TEST_F(AudioSourceTest, PitchTwoDoublesTheFrequencyAndHalvesTheLength) {
     AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(440, 10000))));
     for (const bool isOneShot : {false, true}) {
+        const auto play = [&] { isOneShot ? source.PlayOneShot(*source.GetAudioClip()) : source.Play(); };
         source.SetPitch(1);
-        isOneShot ? source.PlayOneShot(*source.GetAudioClip()) : source.Play();
+        play();
         source.SetPitch(2);
         EXPECT_NEAR(GetFrequency(Listen(10)), 880, 1) << isOneShot;
         EXPECT_EQ(FindEnd(heard.left), 5000u) << isOneShot;
+        play();
+        EXPECT_NEAR(GetFrequency(Listen(10)), 880, 1) << "once more: " << isOneShot;
     }
     source.Play();
     Listen();
