@@ -176,7 +176,9 @@ public class DrawingTests : GUITest
         yield return Draw(() =>
         {
             GUI.backgroundColor = Color.transparent;
-            GUI.contentColor = flags.Contains("tinted") ? new Color(0.5f, 0.5f, 0.5f) : Color.white;
+            var gray = new Color(0.5f, 0.5f, 0.5f);
+            GUI.color = flags.Contains("dimmed") ? gray : Color.white;
+            GUI.contentColor = flags.Contains("tinted") ? gray : Color.white;
             GUI.enabled = !flags.Contains("disabled");
             style.m_OnNormal.m_Background = flags.Contains("plain") ? null : Wide;
             style.contentOffset = Vector2.zero;  // Renews the engine's copy.
@@ -189,7 +191,7 @@ public class DrawingTests : GUITest
         string[] cases =
         {
             "hover", "hover active focus", "hover focus", "on", "on hover", "active", "hover disabled", "on plain",
-            "on tinted", "on disabled",         // Both are half as bright.
+            "on dimmed", "on tinted", "on disabled",        // All three are half as bright.
         };
         foreach (string each in cases)
         {
@@ -199,7 +201,7 @@ public class DrawingTests : GUITest
                 red = Mathf.Max(red, GUIDriver.GetPixel(x, 28).r);
             Note((int)(red * 5 + 0.9f));
         }
-        CheckNotes("1 2 3 4 4 0 0 0 2 2");
+        CheckNotes("1 2 3 4 4 0 0 0 2 2 2");
     }
 
     public IEnumerator TurningAboutAPivotCarriesWhatIsDrawnAfterIt()
