@@ -100,7 +100,7 @@ void contactSphereTriangles(const PhSphere& sphere, const InternalTriangleMesh& 
         const bool isOnSeam = !isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index));
         if (isOnSeam && addUnderCenter(sphere, near, contacts)) continue;
         // Over a slightly convex seam the centre is above neither of its triangles.
-        if ((isOnSeam ? isNearestAround(near, triangles, mesh) : !isRollingOnto(near)) &&
+        if ((isOnSeam || !isRollingOnto(near)) && isNearestAround(near, triangles, mesh) &&
             !isLevelWithFloor(barycentricPoint(near.shape, near.closest.u, near.closest.v), sphere, triangles, mesh))
             addAtClosestPoint(sphere, near, contacts);
     }

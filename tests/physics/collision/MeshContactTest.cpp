@@ -181,6 +181,18 @@ TEST(MeshContacts, ABallThatHasFallenThroughAHoleIsNotPulledToItsRim) {
     }
 }
 
+TEST(MeshContacts, ABallThatComesFastIsPushedStraightOffARoundRock) {
+    const auto rock = makeTriangleMesh(sphereMesh(3, 12, 24));
+    Pair pair{LowGeometry::sphere(0.5f), LowGeometry::triangles(*rock)};
+    RandomGeometry random;
+    for (int trial = 0; trial < 1000; ++trial) {
+        const PhVec3 out = random.direction();
+        const Recorder found = pair.collideAfresh({.t = out * random.between(3.05f, 3.4f)});
+        ASSERT_THAT(found.contacts, testing::Not(IsEmpty()));
+        for (const LowContact& contact : found.contacts) ASSERT_GT(dot(contact.normal, out), 0.9f) << trial;
+    }
+}
+
 TEST(MeshContacts, ACapRightOverAGentleSeamIsHeldThoughItStandsOnNeitherSide) {
     const auto roof = makeTriangleMesh(gridMesh(2, 4, [](float x, float) { return -0.04f * std::fabs(x - 4); }));
     const Recorder found =
