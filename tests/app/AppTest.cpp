@@ -295,6 +295,7 @@ TEST_F(AppTest, ATouchScreenGivesEachFingerInSharesOfTheWindow) {
     send(SDL_FINGERUP, 7, 0.25f, 0.25f);
     send(SDL_FINGERMOTION, 9, 0.5f, 0.75f);
     EXPECT_EQ(NextTouches(), "Ended 120,240 x1;Moved 240,80 x1;");
+    EXPECT_EQ(PlayerPrefs::GetString("drag"), "-120,-80");
 }
 
 TEST_F(AppTest, ThePlayerResumesOnlyWhenNothingHoldsItPaused) {

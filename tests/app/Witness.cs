@@ -23,7 +23,11 @@ public class Witness : MonoBehaviour
     {
         string touches = "";
         foreach (Touch touch in Input.touches)
+        {
             touches += $"{touch.phase} {touch.position.x:0},{touch.position.y:0} x{touch.tapCount};";
+            if (touch.phase == TouchPhase.Moved)
+                PlayerPrefs.SetString("drag", $"{touch.deltaPosition.x:0},{touch.deltaPosition.y:0}");
+        }
         PlayerPrefs.SetString("touches", touches);
         PlayerPrefs.SetInt("frames", PlayerPrefs.GetInt("frames") + 1);
     }

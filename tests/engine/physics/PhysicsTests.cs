@@ -69,6 +69,10 @@ public class PhysicsTests : ScriptTest
         yield return Frames(3);
         CheckNotes("");
 
+        Physics.IgnoreCollision(sphere, hero.collider, false);
+        yield return Frames(3);
+        CheckNotes("enter:Shot");
+
         DestroyImmediate(sphere);
         Check.Throws<NullReferenceException>(() => Physics.IgnoreCollision(hero.collider, sphere));
     }

@@ -21,6 +21,7 @@ public class TransformTests : ScriptTest
         Check.Near(Probe, child.worldToLocalMatrix.MultiplyPoint(inWorld), Tolerance);
         Check.Near(new Vector3(2, 4, 6), child.lossyScale, Tolerance);
         Check.Near(Euler(40, 50, 60, Euler(10, 20, 30, Probe)), child.TransformDirection(Probe), Tolerance);
+        Check.Near(Probe, child.InverseTransformDirection(child.TransformDirection(Probe)), Tolerance);
 
         child.parent = null;
         Check.Near(inWorld, child.TransformPoint(Probe), Tolerance);
