@@ -1,8 +1,11 @@
 #pragma once
 
-#include "platform/services/webview/WebView.h"
+#include <memory>
+#include <string>
 
 namespace vexil {
+
+class WebView;
 
 /// Shows web pages over the game, which is paused until the user closes them.
 class WebViewController {
@@ -13,10 +16,10 @@ public:
     /// May be called again, while a page is open or after it was closed.
     void Load(const std::string& url);
 
-    const WebView& GetView() const { return m_WebView; }
+    const WebView& GetView() const { return *m_WebView; }
 
 private:
-    WebView m_WebView;
+    std::unique_ptr<WebView> m_WebView;
 };
 
 }  // namespace vexil

@@ -8,6 +8,7 @@
 #include "base/text/Strings.h"
 #include "engine/graphics/image/ImagePNG.h"
 #include "engine/scene/PlayerState.h"
+#include "platform/services/webview/WebView.h"
 #include "tests/app/ScriptedApp.h"
 #include "tests/app/services/ShownPicture.h"
 #include "tests/base/WaitUntil.h"
