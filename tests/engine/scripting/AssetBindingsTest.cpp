@@ -37,6 +37,7 @@ TEST_F(AssetBindings, ArraysFromScriptsBecomeTheMesh) {
     EXPECT_EQ(mesh.GetSubMeshCount(), 1u);
     EXPECT_EQ(mesh.GetBounds().m_Center, (Vector3f{2, 0.5f, 0}));
     EXPECT_EQ(mesh.GetGeometry().colors.front(), (ColorRGBA32{255, 0, 0, 255}));
+    EXPECT_EQ(mesh.GetGeometry().uv.front(), (Vector2f{0.25f, 1}));
     EXPECT_EQ(engine.log.Text(), "");
 }
 

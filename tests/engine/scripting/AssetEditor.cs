@@ -17,6 +17,7 @@ public class AssetEditor : MonoBehaviour
         mesh.vertices = new[] { Vector3.zero, Vector3.up, Vector3.right * 4 };
         mesh.colors = new[] { Color.red, Color.white, Color.black };
         mesh.uv = null;
+        mesh.uv = new[] { new Vector2(0.25f, 1), Vector2.zero, Vector2.zero };
         mesh.subMeshCount = 3;
         mesh.triangles = new[] { 2, 1, 0 };
     }
