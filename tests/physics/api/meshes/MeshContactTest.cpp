@@ -58,8 +58,12 @@ TEST_F(MeshContacts, WhatStrikesHillsOrWallsFastComesOutOfThemAgain) {
              std::initializer_list<const PhShapeDesc*>{&marble, &ball, &crate, &pill, &rock}) {
             for (const float speed : {30.0f, 60.0f, 90.0f}) {
                 for (int i = 0; i < 20; ++i) {
-                    const PhVec3 aim(random.between(45, 55), 0, random.between(45, 55));
-                    const PhVec3 way = PhVec3(random.between(-0.5f, 0.5f), -1, random.between(-0.5f, 0.5f));
+                    // One draw to a line: compilers differ in which of two arguments they take first.
+                    PhVec3 aim, way{0, -1, 0};
+                    aim.z = random.between(45, 55);
+                    aim.x = random.between(45, 55);
+                    way.z = random.between(-0.5f, 0.5f);
+                    way.x = random.between(-0.5f, 0.5f);
                     PhActor& body = addBody(aim - way * random.between(2, 5), *shape, {.linearVelocity = way * speed});
                     run(40);
                     const PhVec3 place = body.getGlobalPosition();

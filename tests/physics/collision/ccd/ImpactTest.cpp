@@ -194,7 +194,8 @@ TEST(RotationalImpact, StopsRandomSolidsShortlyBeforeTheyTouch) {
     RandomGeometry random;
     int touches = 0;
     for (int i = 0; i < 400; ++i) {
-        const PhVec3 rotation = random.direction() * random.between(0.5f, 1.5f);
+        const float angle = random.between(0.5f, 1.5f);
+        const PhVec3 rotation = random.direction() * angle;
         const MeshData arm{{random.direction() * 1.5f}};
         const MeshData mover = randomTetrahedron(random).transformed({.t = arm.vertices[0]});
         const MeshData fixed = randomTetrahedron(random).transformed({.t = turned(arm, rotation).vertices[0] * 1.5f});
