@@ -429,6 +429,7 @@ public class CreatureTests : StageTest
         for (int left = spire.HitPoints; left > 0; left--)
         {
             Check.Equal(left, spire.HitPoints, "the spire");
+            Check.Equal(left <= 10, spire.smokeEmitter.emit, "it smokes");
             yield return Shoot(spire);
         }
         Check.Equal(score + 35 + 80, TPGameState.score);

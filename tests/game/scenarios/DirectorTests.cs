@@ -149,11 +149,15 @@ public class DirectorTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         StopRegeneration();
         RaiseSpire(Ahead(400));
+        yield return Frames(10);
+        Check.True(triggers[0].warning.enabled, "the screen warns of it");
         yield return Until(() => TPGameState.gauge == 102, 7, "it has drained six points");
         Check.True(triggers[0].icon.enabled, "a marker points to it once it has been announced");
         triggers[0].HitPoints = 1;
         yield return Shoot(triggers[0]);
+        Place(hoppers, Ahead(420));
         yield return Until(() => triggers.ActiveCount == 0, 8, "it is down");
+        Check.Equal(0, hoppers.ActiveCount, "hoppers left beside it");
         Check.Equal(106f, TPGameState.gauge);
 
         yield return BreakSpires(1);
@@ -168,6 +172,7 @@ public class DirectorTests : StageTest
         Time.timeScale = 3;
         yield return Until(() => { ClearStage(); return !TPGameState.playing; }, 100, "the game ends");
         Check.True(TPGameState.gaugeEmpty);
+        Check.True(Find<TPGameState>().gaugeTintMaterials[0].color.r > 0.3f, "the stage has turned red");
 
         // It holds its own against one spire; the second rises at 55 s. The tolerance is one cycle of the slower side.
         const float Drain = 6 / 11.4f, Recovery = 6 / 15.6f;

@@ -12,6 +12,7 @@ public class HeroTests : StageTest
         moveThumb.Push(Vector3.right);
         yield return Seconds(1);
         Check.Near(Vector3.right * 100, Hero.position, 8, "a second's run");
+        Check.Near(Vector3.right, Hero.forward, 0.01f, "where he looks");
 
         TPEnemy mite = Place(mites, Hero.position + Vector3.left * 90);
         fireThumb.Push(Vector3.left);

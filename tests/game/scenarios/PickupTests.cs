@@ -52,6 +52,7 @@ public class PickupTests : StageTest
         TPPickup item = kind.Drop(Ahead(620));
         yield return Seconds(1.2f);
         Check.True(item.transform.position.z < 560, item.name + " comes back from beyond the wall");
+        Check.True(item.sparkle.emit, item.name + " sparkles");
         var pointer = (TPBlinkEffectC)item.visual;
         Check.Equal(pointer.edges.top, pointer.marker.pixelInset.y, "the edge at which its marker points ahead");
         Hero.position = item.transform.position.OnGround();

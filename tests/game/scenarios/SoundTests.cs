@@ -88,16 +88,21 @@ public class SoundTests : MenuTest
         Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound since");
     }
 
-    public IEnumerator ASpireHumsOnlyWhileItIsInView()
+    public IEnumerator ASpireRaisesAnAlarmAndThenHumsOnlyWhileItIsInView()
     {
         yield return QuietGame(TPGameMode.Normal);
         TPMusicPlayer.SetVolume(0);
-        RaiseSpire(Ahead(90));
+        yield return Seconds(2);
+        RaiseSpire(Ahead(400));
         TPStageDirector.wardens[0].Retire();
-        yield return Seconds(8);
         yield return Hear();
-        Check.True(TestHost.HeardPeak() > 0.01f, "it is heard");
-        Hero.position = Ahead(-400);
+        Check.True(TestHost.HeardPeak() > 0.01f, "the alarm is heard");
+        yield return Seconds(8);
+        Hero.position = Ahead(310);
+        yield return Seconds(1);
+        yield return Hear();
+        Check.True(TestHost.HeardPeak() > 0.01f, "its hum is heard");
+        Hero.position = Vector3.zero;
         yield return Seconds(4);
         yield return Hear();
         Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound far from it");
