@@ -6,8 +6,10 @@
 
 #include <algorithm>
 #include <bit>
+#include <filesystem>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -30,6 +32,18 @@ constexpr Alphabet kAlphabets[] = {{' ', '~'}, {U'\u00A0', U'¬'}, {U'®', U'ž'
 
 /// What texts in these alphabets need beside them.
 constexpr std::u32string_view kTypography = U"ȘșȚțҐґ–—‘’‚“”„•…‹›€№™";
+
+/// A font of the system. Sources name it where Debian has it; other distributions have other folders for it.
+std::string FindInstalledFont(const std::string& file) {
+    const std::filesystem::path fonts = "/usr/share/fonts";
+    if (!file.starts_with(fonts.string()) || std::filesystem::exists(file)) return file;
+    const std::filesystem::path name = std::filesystem::path(file).filename();
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(fonts, ignored)) {
+        if (entry.path().filename() == name) return entry.path();
+    }
+    return file;
+}
 
 /// A file of several weights opens with the one that it begins with, which may be as thin as a hair.
 FT_Error ChooseRegularWeight(FT_Library library, FT_Face face) {
@@ -115,7 +129,7 @@ BakedFont BakeFont(const SourceNode& file, int size, int sharpness) {
 
     FT_Face face = nullptr;
     if (size <= 0 || sharpness <= 0 || int64_t{size} * sharpness > kLargestEm ||
-        FT_New_Face(library, file.Text().c_str(), 0, &face) || ChooseRegularWeight(library, face) ||
+        FT_New_Face(library, FindInstalledFont(file.Text()).c_str(), 0, &face) || ChooseRegularWeight(library, face) ||
         FT_Set_Pixel_Sizes(face, 0, size * sharpness)) {
         file.Fail("'" + file.Text() + "' cannot be loaded as a font of size " + std::to_string(size));
     }

@@ -351,6 +351,11 @@ TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
     EXPECT_EQ(std::ranges::count(font.glyphs, U'\u00AD', &BakedFont::Glyph::character), 0) << "a soft hyphen";
 }
 
+TEST(Font, OfTheSystemIsFoundInWhateverFolderADistributionHasIt) {
+    const SourceNode file = SourceNode::Parse("/usr/share/fonts/elsewhere/LiberationSans-Regular.ttf", "fonts.yaml");
+    EXPECT_FALSE(BakeFont(file, 13, 1).glyphs.empty());
+}
+
 TEST(Font, ShowsSizesThatItsFileBringsAsPixels) {
     const TemporaryFolder folder;
     const std::string file = folder.Write("Pixels.bdf", R"(STARTFONT 2.1
