@@ -56,6 +56,8 @@ private:
     float overlapAlong(const Side& side, const PhVec3& direction) const;
     FaceAxes LowTestFaces(const Side& side) const;
     EdgeAxis LowTestEdges(const FaceAxis& faceOfFirst, const FaceAxis& faceOfSecond) const;
+    void addOtherCorners(const Side& side, uint32_t reference, uint32_t incident, const PhVec3& direction,
+                         ContactWriter& contacts) const;
     bool clip(const LowConvexCacheBlock::Faces& faces) const;
     bool clip(const EdgeAxis& edges) const;
     bool clip(const Side& side, uint32_t reference, uint32_t incident, const PhVec3& direction) const;
@@ -155,6 +157,33 @@ EdgeAxis ConvexPair::LowTestEdges(const FaceAxis& faceOfFirst, const FaceAxis& f
     return best;
 }
 
+/// Whether the solid is as high as it is wide, as a ball, a wheel or a lying bottle.
+bool mayRoll(const LowConvexInterface& solid, const PhVec3& up) {
+    constexpr float kRound = 1.25f;
+    const PhVec3 extents = solid.getLocalBounds().extents();
+    const int upright = largestAxis(absolute(up));
+    const auto isRound = [&](int axis) {
+        return extents[axis] < kRound * extents[upright] && extents[upright] < kRound * extents[axis];
+    };
+    return isRound((upright + 1) % 3) || isRound((upright + 2) % 3);
+}
+
+/// A rounded solid lies on more than one polygon. With contacts on that alone, a small one would tip from one to the
+/// next in each step.
+void ConvexPair::addOtherCorners(const Side& side, uint32_t reference, uint32_t incident, const PhVec3& direction,
+                                 ContactWriter& contacts) const {
+    const HullPolygon& polygon = side.solid.polygons[reference];
+    const PhPlane plane = polygon.plane.transformed((side.isFirst ? second : first).fromOther);
+    const std::span<const uint8_t> clipped = side.other.polygons[incident].vertexRefs;
+    for (uint32_t index = 0; index < side.other.vertices.size(); ++index) {
+        const float height = plane.distance(side.other.vertices[index]);
+        if (height >= 0 || std::ranges::find(clipped, index) != clipped.end()) continue;
+        const PhVec3 corner = side.fromOther.transform(side.other.vertices[index]);
+        if (!LowPointInConvexPolygon(corner, side.solid, polygon)) continue;
+        contacts.add(corner, side.isFirst ? -direction : direction, height / dot(polygon.plane.normal, direction));
+    }
+}
+
 bool ConvexPair::clip(const Side& side, uint32_t reference, uint32_t incident, const PhVec3& direction) const {
     ContactWriter contacts(callback, side.toWorld);
     const PhVec3 normal = side.isFirst ? -direction : direction;
@@ -162,7 +191,10 @@ bool ConvexPair::clip(const Side& side, uint32_t reference, uint32_t incident, c
     scratch.clipper.LowContactPolygonPolygon(
         side.solid, side.solid.polygons[reference], direction, closeness,
         [&](const PhVec3& point, float separation) { contacts.add(point, normal, separation); });
-    return contacts.wroteAny();
+    if (!contacts.wroteAny()) return false;
+    if (!mayRoll(side.other, side.fromOther.inverseRotate(direction)))
+        addOtherCorners(side, reference, incident, direction, contacts);
+    return true;
 }
 
 bool ConvexPair::clip(const LowConvexCacheBlock::Faces& faces) const {

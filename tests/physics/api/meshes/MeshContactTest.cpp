@@ -622,6 +622,36 @@ TEST_F(MeshContacts, ThinThingsLieOnAPlanet) {
     EXPECT_EQ(std::ranges::count_if(plates, isOnGround), 32);
 }
 
+TEST_F(MeshContacts, SmallRoundedThingsComeToRestOnABoxOrRollOverIt) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    addStatic({0, -0.5f, 0}, PhBoxShapeDesc({50, 0.5f, 50}));
+    const auto makeRound = [&](const PhVec3& extents) {
+        MeshData ball = sphereMesh(1, 8, 16);
+        for (PhVec3& vertex : ball.vertices) vertex = multiply(vertex, extents);
+        return PhConvexShapeDesc(makeHull(ball));
+    };
+    std::vector<PhActor*> pebbles;
+    for (const PhVec3 extents : {PhVec3(0.05f, 0.003f, 0.05f), {0.04f, 0.006f, 0.06f}, {0.1f, 0.005f, 0.1f}}) {
+        for (const float angle : {0.0f, 0.4f, 1.2f}) {
+            pebbles.push_back(&addBody({static_cast<float>(pebbles.size()), 0.2f, 0}, makeRound(extents)));
+            pebbles.back()->setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisX, angle)));
+        }
+    }
+
+    // Down a ramp.
+    const PhMat33 tilt(PhQuat::fromAxisAngle(kAxisZ, -0.2f));
+    addStaticShape({tilt, {0, 0, 10}}, PhBoxShapeDesc({50, 0.5f, 2}));
+    std::vector<PhVec3> rims;
+    for (int i = 0; i < 48; ++i) {
+        const float angle = static_cast<float>(i / 2) * kPi / 12;
+        rims.push_back({0.04f * std::cos(angle), 0.04f * std::sin(angle), i % 2 ? 0.05f : -0.05f});
+    }
+    const PhActor& tin = addBody({0, 0.56f, 10}, PhConvexShapeDesc(makeHull({rims})));
+    run(500);
+    for (const PhActor* pebble : pebbles) EXPECT_TRUE(pebble->isSleeping()) << pebble->getGlobalPosition().x;
+    EXPECT_GT(tin.getGlobalPosition().x, 2.2f);
+}
+
 TEST_F(MeshContacts, ACrateSlidesFromARampOntoTheFloorAtItsFootButNotThroughAKerb) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc slab({3, 0.1f, 2});
