@@ -81,6 +81,9 @@ public class TransformTests : ScriptTest
         Check.Near(Probe.normalized, child.right);
         child.up = Probe;
         Check.Near(Probe.normalized, child.up);
+        child.forward = Probe;          // Stays upright.
+        Check.Near(Probe.normalized, child.forward);
+        Check.Near(0, child.right.y, Tolerance);
 
         ExpectLog("Look rotation viewing vector is zero");
         Check.Equal(Quaternion.identity, Quaternion.LookRotation(Vector3.zero));
