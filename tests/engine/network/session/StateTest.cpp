@@ -2083,9 +2083,9 @@ TEST_F(State, AClipPlaysOnAsFastAndEvenlyAsForItsOwner) {
         Run(70 - delay);
     };
     // The first one counts below zero, as that of a hero who walks backwards.
-    for (const double speed : {-1.0, 0.5, 0.0, 2.0, -1.0, 1.0}) {
+    for (const double speed : {-1.0, 0.2, 0.0, 2.0, -1.0, 1.0}) {
         // Slow motion for all.
-        if (speed == 0.5) GetTimeManager().SetTimeScale(0.5f);
+        if (speed == 0.2) GetTimeManager().SetTimeScale(0.2f);
         for (const int delay : {0, 40, 60}) {
             time += speed * 0.07;
             tell(delay);
