@@ -188,7 +188,7 @@ TEST_F(CodecTest, FilesThatNoCodecCanReadAreRefused) {
         {"empty", ""},
         {"text", std::string(5000, 'a')},
         {"no data chunk", wav.substr(0, 36)},
-        {"MPEG in RIFF", withField(wav, 0, 0x55)},
+        {"MPEG in RIFF", withField(wav.substr(0, 36) + MakeRiffChunk("data", encodeMp3()), 0, 0x55)},
         {"16-bit floats", withField(wav, 0, 3)},
         {"no channels", withField(wav, 2, 0)},
         {"no rate", withField(wav, 4, 0)},
