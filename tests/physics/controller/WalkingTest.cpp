@@ -120,6 +120,18 @@ TEST_F(WalkingTest, ClimbsAFlightOfStairsAtAnyPace) {
     }
 }
 
+TEST_F(WalkingTest, StepsOverABeamThatLiesOnItsEdge) {
+    addFloor();
+    addStaticShape({turn(kAxisZ, 55), {2, 0.13f, 0}}, PhBoxShapeDesc({0.15f, 0.15f, 20}));
+    for (const float stride : {0.03f, 0.1f}) {
+        PhController& character =
+            addCharacter(kCapsule, {0, 1, 0}, [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
+        walk(character, {stride, -0.1f, 0}, static_cast<int>(std::lround(4 / stride)));
+        EXPECT_GT(positionOf(character).x, 3.8f) << stride;
+        manager->releaseController(character);
+    }
+}
+
 TEST_F(WalkingTest, ALongStrideThatMeetsASteepBankGoesOnAlongIt) {
     addFloor();
     addStaticShape({turn(kAxisX, -60), {0, 0, 2}}, PhBoxShapeDesc({20, 0.1f, 4}));
