@@ -92,9 +92,11 @@ TEST_F(HingeJointTest, TurnsItsTransformAsItsLimitsMotorAndSpringSay) {
     EXPECT_NEAR(hinge.GetAngle(), -30, 0.5f);
     EXPECT_LT(Magnitude(door.transform.GetPosition() - Vector3f(0.866f, -0.5f, 0)), 0.02f);
 
-    // Lifting the door takes up to 9.81 newton-metres.
+    // Lifting the door takes up to 9.81 newton-metres, however short the steps are.
     hinge.SetUseMotor(true);
-    for (const auto& [torque, speed] : {std::pair{5.0f, 0.0f}, {30.0f, 45.0f}}) {
+    for (const auto& [step, torque, speed] :
+         {std::tuple{0.005f, 5.0f, 0.0f}, {0.02f, 5.0f, 0.0f}, {0.02f, 30.0f, 45.0f}}) {
+        GetTimeManager().SetFixedDeltaTime(step);
         hinge.SetMotor({45, torque});
         Step(25);
         EXPECT_NEAR(hinge.GetVelocity(), speed, 3);
@@ -366,6 +368,10 @@ TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMi
     }
     Step(10);
     Vector3f size = Vector3f::kOne;
+    const auto expectLoadAt = [&](const Vector3f& place) {
+        const Vector3f load = parts.back().transform.GetPosition() - Vector3f(0, 20, 0);
+        EXPECT_LT(Magnitude(load - Scale(place, size)), 0.05f) << size.x;
+    };
     for (const auto& [target, steps] : {std::pair{Vector3f(2, 2, 2), 25}, {Vector3f(-0.5f, 0.5f, 0.5f), 1}}) {
         const Vector3f start = size;
         for (int step = 1; step <= steps; ++step) {
@@ -374,9 +380,12 @@ TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMi
             Step();
         }
         Step(50);
-        const Vector3f load = parts.back().transform.GetPosition() - Vector3f(0, 20, 0);
-        EXPECT_LT(Magnitude(load - Scale(Vector3f(2, -1, 0), size)), 0.05f) << steps;
+        expectLoadAt({2, -1, 0});
     }
+    // If only the load grows, it reaches farther down from where it hangs.
+    parts.back().transform.SetLocalScale({2, 2, 2});
+    Step(50);
+    expectLoadAt({2, -1.5f, 0});
 }
 
 TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
