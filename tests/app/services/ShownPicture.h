@@ -23,7 +23,7 @@ inline void SaveShownPicture(TestApp& app, const std::string& name) {
 
 MATCHER_P3(IsNearColor, red, green, blue, "") {
     *result_listener << +arg.r << " " << +arg.g << " " << +arg.b;
-    return std::max({std::abs(arg.r - red), std::abs(arg.g - green), std::abs(arg.b - blue)}) < 24;
+    return std::max({std::abs(arg.r - red), std::abs(arg.g - green), std::abs(arg.b - blue)}) < 20;
 }
 
 }  // namespace vexil

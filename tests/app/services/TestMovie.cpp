@@ -61,7 +61,12 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     encoder->width = options.width;
     encoder->height = kSide;
     encoder->pix_fmt = AV_PIX_FMT_YUV420P;
-    if (options.hasHighDefinitionColors) encoder->colorspace = AVCOL_SPC_BT709;
+    if (options.hasHighDefinitionColors) {
+        encoder->colorspace = AVCOL_SPC_BT709;
+        // The file names them all or none.
+        encoder->color_primaries = AVCOL_PRI_BT709;
+        encoder->color_trc = AVCOL_TRC_BT709;
+    }
     encoder->time_base = {1, kFrameRate};
     encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     ASSERT_EQ(avcodec_open2(encoder, nullptr, nullptr), 0);

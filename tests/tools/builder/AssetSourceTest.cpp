@@ -115,6 +115,7 @@ Fade: {class: AnimationClip, fields: {floatCurves: [
     EXPECT_EQ(glow->GetDataWidth(), 16);
     // What is seen from afar would flicker without them; what the interface draws is sharper without them.
     EXPECT_TRUE(glow->HasMipMap());
+    EXPECT_LE(glow->GetSettings().m_MipBias, 0) << "or all models are blurred";
     for (const char* hat : {"Hat1", "Hat2"}) {
         EXPECT_TRUE(LoadResource<Texture2D>(hat).HasMipMap()) << hat;
         EXPECT_EQ(LoadResource<Texture2D>(hat).GetSettings().m_WrapMode, TextureWrapMode::kRepeat) << hat;
