@@ -344,6 +344,7 @@ TEST_F(MovieTest, APhotoFromTheWebShowsWhateverItsNameAndWhatIsBehindItButAFilmG
         std::optional<MovieFrame> photo = decoder.TakeFrame(1);
         ASSERT_TRUE(photo.has_value()) << name << decoder.GetProgress().error;
         EXPECT_THAT(*photo->picture.GetRow(0), IsNearColor(color.r, color.g, color.b)) << name;
+        EXPECT_EQ(photo->picture.GetWidth(), photo->naturalSize.x) << "small ones are not enlarged";
     }
 }
 

@@ -150,10 +150,15 @@ TEST(Model, AWheelTurnsOnAndItsLampIsLitFromEverySide) {
 
 TEST(Model, EachFaceTakesAShadeBetweenNeighboursInItsList) {
     const Model model = ParseModel("parts: [{color: [red, lime, sky], ball: 1, sides: 16}]");
+    float red = 0, blue = 0;
     for (const Model::Vertex& vertex : model.vertices) {
         ASSERT_EQ(std::min(vertex.color.r, vertex.color.b), 0);
         ASSERT_NEAR(vertex.color.r + vertex.color.g + vertex.color.b, 255, 2);
+        red += vertex.color.r;
+        blue += vertex.color.b;
     }
+    // On the way from one to the next, each of the two ends has a quarter.
+    for (const float sum : {red, blue}) EXPECT_NEAR(sum / model.vertices.size(), 64, 20);
 }
 
 TEST(Model, PartsAreScatteredOverTheirFieldEachInItsOwnWay) {
