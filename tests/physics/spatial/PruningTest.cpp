@@ -363,8 +363,9 @@ TEST_F(Pruning, TheAutomaticKindVisitsLikeAPlainListWhetherItHasATreeOrNot) {
         int steps, queries;
         size_t population;
         bool usesTree;
-    } phases[] = {{5, 2, 400, false}, {150, 20, 400, true}, {9, 0, 500, false}, {9, 20, 100, true},
-                  {9, 20, 500, true}, {9, 2, 500, false},   {5, 20, 20, false}, {9, 200, 500, true}};
+    } phases[] = {{5, 2, 400, false}, {150, 20, 400, true}, {3, 2, 400, false}, {9, 20, 400, true},
+                  {9, 0, 500, false}, {9, 20, 100, true},   {9, 20, 500, true}, {9, 2, 500, false},
+                  {5, 20, 20, false}, {9, 200, 500, true}};
     for (const auto& [steps, queries, population, usesTree] : phases) {
         for (size_t i = population; i < twins.freeThings.size(); ++i) twins.remove(i);
         for (int step = 0; step < steps; ++step) {
