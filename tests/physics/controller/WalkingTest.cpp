@@ -231,6 +231,27 @@ TEST_F(WalkingTest, GoesUpstairsAlongARail) {
     }
 }
 
+TEST_F(WalkingTest, AGiantWhoPressesAgainstALowWallGoesAlongItWithoutTrembling) {
+    addFloor();
+    for (const auto& [height, radius] : {std::pair{0.6f, 1.0f}, {0.6f, 1.5f}, {0.8f, 1.5f}, {1.0f, 1.5f}}) {
+        SCOPED_TRACE(testing::Message() << "wall " << height << ", radius " << radius);
+        PhShape& wall = addBlock({{0, -1, -20}, {1, height, 20}});
+        PhController& character = addCharacter(kCapsule, {-2, 2 * radius + 0.1f, -15}, [&](PhControllerDesc& desc) {
+            static_cast<PhCapsuleControllerDesc&>(desc).radius = radius;
+            static_cast<PhCapsuleControllerDesc&>(desc).height = 2 * radius;
+            desc.stepOffset = 0.3f;
+        });
+        for (int i = 0; i < 300; ++i) {
+            const float before = positionOf(character).x;
+            character.move({0.066f, -0.1f, 0.014f});
+            ASSERT_GT(positionOf(character).x, before - 0.05f) << i;
+        }
+        EXPECT_GT(positionOf(character).z, -11);
+        manager->releaseController(character);
+        scene->releaseActor(wall.getActor());
+    }
+}
+
 TEST_F(WalkingTest, StandsStillWhenItPressesIntoACorner) {
     addFloor();
     for (const float opening : {60.0f, 90.0f, 120.0f}) {
