@@ -54,6 +54,18 @@ TEST_F(JointTest, BreaksUnderTheSameLoadWhicheverWayItPulls) {
         check([&](PhActor& box) {
             return describe<PhPrismaticJointDesc>(nullptr, &box, {}, cross(down, kAxisZ + kAxisX));
         });
+
+        for (const float limit : {1.1f, 0.9f}) {
+            PhActor& box = addBox({});
+            PhJoint& joint = *scene->createJoint(describe<PhFixedJointDesc>(nullptr, &box));
+            joint.setBreakable(kMaxFloat, limit * kDt);
+            for (int step = 0; step < 10; ++step) {
+                box.addTorque(down.unit());
+                run(1);
+            }
+            EXPECT_EQ(joint.getState(), limit > 1 ? PhJointState::kSimulating : PhJointState::kBroken) << "by a torque";
+            scene->releaseActor(box);
+        }
     }
 }
 

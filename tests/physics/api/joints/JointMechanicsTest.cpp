@@ -902,13 +902,13 @@ TEST_F(JointTest, AnArmOfThreeHingesHoldsItsLoad) {
 }
 
 TEST_F(JointTest, ABeamThatIsBuiltOfPiecesStaysLevel) {
-    const auto build = [this](auto joint) {
+    const auto build = [this](auto joint, const PhVec3& aside = {}) {
         std::vector<PhActor*> pieces{nullptr};
         for (int i = 0; i < 3; ++i) {
             const PhVec3 start = kAxisX * static_cast<float>(i);
             pieces.push_back(&addBody(kPivot + start + kAxisX * 0.5f, PhBoxShapeDesc({0.5f, 0.1f, 0.1f})));
             joint.actor = {pieces[i + 1], pieces[i]};
-            DynJointDescAnchorFromWorld(joint, kPivot + start);
+            DynJointDescAnchorFromWorld(joint, kPivot + start + aside);
             scene->createJoint(joint);
         }
         run(100);
@@ -922,6 +922,7 @@ TEST_F(JointTest, ABeamThatIsBuiltOfPiecesStaysLevel) {
     weld.xMotion = weld.yMotion = weld.zMotion = PhD6Motion::kLocked;
     weld.swing1Motion = weld.swing2Motion = weld.twistMotion = PhD6Motion::kLocked;
     build(weld);
+    build(weld, kAxisZ * 20);  // Wherever its user has put the anchor.
 }
 
 TEST_F(JointTest, ACrankRocksABeamForLongAlthoughItsPinsLieAtSeveralDepths) {
