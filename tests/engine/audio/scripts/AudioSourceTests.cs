@@ -71,17 +71,21 @@ public class AudioSourceTests : ScriptTest
         Check.Equal(true, band.isPlaying);
     }
 
-    public IEnumerator DoesNotPlayAgainWhenItLeavesADoomedObject()
+    public IEnumerator NeitherEndsNorPlaysAgainWhenItLeavesADoomedObject()
     {
-        AudioSource greeter = GameObject.Find("Greeter").audio;
+        AudioSource greeter = GameObject.Find("Greeter").audio, blast = Speaker;
         var ship = new GameObject("Ship");
         greeter.transform.parent = ship.transform;
+        blast.transform.parent = ship.transform;
         yield return Frames(2);
         greeter.Stop();
+        blast.loop = true;
+        blast.Play();
         Destroy(ship);
         greeter.transform.parent = null;
+        blast.transform.parent = null;
         yield return Frames(3);
-        Check.True(!ship && !greeter.isPlaying);
+        Check.True(!ship && !greeter.isPlaying && blast.isPlaying);
     }
 
     public IEnumerator WhatAppearsInAPhysicsStepPlaysBeforeItsFirstUpdate()
