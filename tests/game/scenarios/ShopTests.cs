@@ -299,6 +299,8 @@ public class ShopTests : StageTest
         yield return Board(offer);
         TPCounterItem ride = offer == TPOffer.Walker ? (TPCounterItem)TPGameState.counterItemB : TPGameState.counterItemA;
         Check.True(ride.engagedRenderer.enabled, "he is seen in it");
+        var music = TPScene.Find<AudioSource>(TPObjectNames.MusicObject + 3);
+        Check.True(music.isPlaying, "a ride has its own music");
         Check.Equal(108, hull());
         yield return StartCoroutine(Ram(() => Place(mites, target.position + Ahead(5)), hull, byMite));
         Check.Equal(0, mites[0].HitPoints, "the mite");
@@ -320,6 +322,7 @@ public class ShopTests : StageTest
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is that of a hero on foot");
         Check.False(Array.Exists(ride.burstEmitters, fire => fire.emit), "a fire burns on");
         Check.True(ride.transform.position.y < -100, "the wreck is off the stage");
+        Check.False(music.isPlaying, "its music plays on");
         Check.Equal(0f, Hud.panelMain.position.x, "where the hearts are on the screen");
 
         Hero.position = new Vector3(570, 0, 570);

@@ -61,6 +61,7 @@ public class StageScreenTests : StageTest
             }
             Check.Near(13 + 60, Time.frameCount - start, 4, "frames until play goes on");
             Check.Equal(TPPictures.Plain.a, panel.hudElements[0].color.a, "the HUD is back");
+            Check.True(Hud.pauseButton.enabled, "the pause button is back");
             yield return Frames(2);
             Check.False(TPGameState.padBActive, "he fires on, though the finger was lifted meanwhile");
             Check.False(Hud.countdownFirst.enabled || Hud.countdownSecond.enabled, "the countdown stays on the screen");

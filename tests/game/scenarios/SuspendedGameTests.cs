@@ -69,6 +69,7 @@ public class SuspendedGameTests : StageTest
             Check.Equal(40, offer == TPOffer.Walker ? TPGameState.counterB : TPGameState.counterA, "the hull");
             Transform gauges = offer == TPOffer.Walker ? Hud.walkerPanel : Hud.skimmerPanel;
             Check.Equal(0f, gauges.position.x, "where its gauges are on the screen");
+            Check.Equal(36f, TPCameraZoom.viewCamera.fieldOfView, "the view from a vehicle");
         }
 
         yield return QuietGame(TPGameMode.Normal);
