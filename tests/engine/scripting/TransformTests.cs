@@ -87,8 +87,9 @@ public class TransformTests : ScriptTest
 
         ExpectLog("Look rotation viewing vector is zero");
         Check.Equal(Quaternion.identity, Quaternion.LookRotation(Vector3.zero));
-        Quaternion halfway = Quaternion.Slerp(Quaternion.identity, Quaternion.AngleAxis(90, Vector3.up * 2), 0.5f);
-        Check.Near(new Vector3(0, 45, 0), halfway.eulerAngles, 1e-3f);
+        Quaternion ahead = Quaternion.identity, aside = Quaternion.AngleAxis(90, Vector3.up * 2);
+        Check.Near(new Vector3(0, 45, 0), Quaternion.Slerp(ahead, aside, 0.5f).eulerAngles, 1e-3f);
+        Check.Near(new Vector3(0, 90, 0), Quaternion.Slerp(ahead, aside, 7f).eulerAngles, 1e-3f);
         Check.Near(Vector3.up * 2, Vector3.Slerp(Vector3.right, Vector3.up * 2, 7f));
     }
 
