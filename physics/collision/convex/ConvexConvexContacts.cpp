@@ -157,13 +157,17 @@ EdgeAxis ConvexPair::LowTestEdges(const FaceAxis& faceOfFirst, const FaceAxis& f
     return best;
 }
 
-/// Whether the solid is as high as it is wide, as a ball, a wheel or a lying bottle.
-bool mayRoll(const LowConvexInterface& solid, const PhVec3& up) {
-    constexpr float kRound = 1.25f;
+/// Whether the solid is as high as it is wide, and aslant too, as a ball, a wheel or a lying bottle.
+bool mayRoll(const LowConvexInterface& solid, const PhVec3& up, VertexStamps& stamps) {
+    constexpr float kRound = 1.2f;
     const PhVec3 extents = solid.getLocalBounds().extents();
     const int upright = largestAxis(absolute(up));
     const auto isRound = [&](int axis) {
-        return extents[axis] < kRound * extents[upright] && extents[upright] < kRound * extents[axis];
+        PhVec3 aslant;
+        aslant[upright] = aslant[axis] = std::sqrt(0.5f);
+        const Projection shadow = solid.project(aslant, stamps);
+        const auto [least, most] = std::minmax({extents[upright], extents[axis], (shadow.max - shadow.min) / 2});
+        return most < kRound * least;
     };
     return isRound((upright + 1) % 3) || isRound((upright + 2) % 3);
 }
@@ -192,7 +196,7 @@ bool ConvexPair::clip(const Side& side, uint32_t reference, uint32_t incident, c
         side.solid, side.solid.polygons[reference], direction, closeness,
         [&](const PhVec3& point, float separation) { contacts.add(point, normal, separation); });
     if (!contacts.wroteAny()) return false;
-    if (!mayRoll(side.other, side.fromOther.inverseRotate(direction)))
+    if (!mayRoll(side.other, side.fromOther.inverseRotate(direction), scratch.vertexStamps))
         addOtherCorners(side, reference, incident, direction, contacts);
     return true;
 }

@@ -108,6 +108,21 @@ TEST(ConvexConvex, AFaceOnAFaceGivesTheCornersOfTheirCommonArea) {
     }
 }
 
+TEST(ConvexConvex, ARoundedSolidLiesOnAllCornersThatAreInTheOther) {
+    MeshData dish = boxMesh({0.5f, 0.08f, 0.5f});
+    dish.append(boxMesh({0.3f, 0.1f, 0.3f}));
+    const auto solid = makeConvexMesh(dish.vertices);
+    const auto ground = makeConvexMesh(boxMesh(PhVec3(1)).vertices);
+    const PhMat34 above(turn(kAxisZ, 1), {0, 1.05f, 0});
+    const Recorder onGround = Pair{LowGeometry::convex(*solid), LowGeometry::convex(*ground)}.collide(above);
+    const Recorder underSolid = Pair{LowGeometry::convex(*ground), LowGeometry::convex(*solid)}.collide({}, above);
+    for (const auto& [found, normal] : {std::pair(onGround, kAxisY), {underSolid, -kAxisY}}) {
+        EXPECT_THAT(found.contacts, SizeIs(8));
+        EXPECT_THAT(found.contacts, Each(Field(&LowContact::normal, IsNear(normal))));
+        for (const LowContact& contact : found.contacts) EXPECT_NEAR(contact.separation, contact.point.y - 1, 1e-5f);
+    }
+}
+
 TEST(RoundShapes, SinkIntoAHullAsIntoTheBoxOfItsSize) {
     const PhVec3 extents(1, 0.4f, 0.7f);
     const auto hull = makeConvexMesh(boxMesh(extents).vertices);

@@ -625,16 +625,18 @@ TEST_F(MeshContacts, ThinThingsLieOnAPlanet) {
 TEST_F(MeshContacts, SmallRoundedThingsComeToRestOnABoxOrRollOverIt) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     addStatic({0, -0.5f, 0}, PhBoxShapeDesc({50, 0.5f, 50}));
-    const auto makeRound = [&](const PhVec3& extents) {
+    const auto makeRound = [&](const PhVec3& extents, float askew) {
         MeshData ball = sphereMesh(1, 8, 16);
         for (PhVec3& vertex : ball.vertices) vertex = multiply(vertex, extents);
-        return PhConvexShapeDesc(makeHull(ball));
+        return PhConvexShapeDesc(makeHull(ball.transformed({PhMat33(PhQuat::fromAxisAngle(kAxisZ, askew))})));
     };
     std::vector<PhActor*> pebbles;
     for (const PhVec3 extents : {PhVec3(0.05f, 0.003f, 0.05f), {0.04f, 0.006f, 0.06f}, {0.1f, 0.005f, 0.1f}}) {
         for (const float angle : {0.0f, 0.4f, 1.2f}) {
-            pebbles.push_back(&addBody({static_cast<float>(pebbles.size()), 0.2f, 0}, makeRound(extents)));
-            pebbles.back()->setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisX, angle)));
+            for (const float askew : {0.0f, 0.8f}) {
+                pebbles.push_back(&addBody({static_cast<float>(pebbles.size()), 0.2f, 0}, makeRound(extents, askew)));
+                pebbles.back()->setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisX, angle)));
+            }
         }
     }
 
