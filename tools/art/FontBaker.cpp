@@ -38,8 +38,9 @@ std::string FindInstalledFont(const std::string& file) {
     const std::filesystem::path fonts = "/usr/share/fonts";
     if (!file.starts_with(fonts.string()) || std::filesystem::exists(file)) return file;
     const std::filesystem::path name = std::filesystem::path(file).filename();
+    constexpr auto kReadable = std::filesystem::directory_options::skip_permission_denied;
     std::error_code ignored;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(fonts, ignored)) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(fonts, kReadable, ignored)) {
         if (entry.path().filename() == name) return entry.path();
     }
     return file;
