@@ -199,12 +199,12 @@ TEST_F(GUIElements, AButtonOfASplitScreenIsHitWhereItsPlayerSeesIt) {
 
 TEST_F(GUIElements, PixelCorrectTextLiesInItsRectangleAtEveryAnchor) {
     GUIText& text = AddText("ab");
-    text.GetSettings().pixelOffset = {0.4f, 3};
+    text.GetSettings().pixelOffset = {7.4f, 3};
     for (int anchor = 0; anchor < 9; ++anchor) {
         text.GetSettings().anchor = static_cast<TextAnchor>(anchor);
         engine.RunFrames();
         const Rectf rect = text.GetScreenRect(nullptr);
-        EXPECT_EQ(rect, Rectf(240 - anchor % 3 * 10, 151 + anchor / 3 * 6, 20, 12)) << anchor;
+        EXPECT_EQ(rect, Rectf(247 - anchor % 3 * 10, 151 + anchor / 3 * 6, 20, 12)) << anchor;
         EXPECT_EQ(FindPixels(kRed), (Rectf{rect.x + 1, rect.y + 4, 18, 8})) << anchor;
         EXPECT_EQ(FindPixels(kGreen), (Rectf{rect.x + 1, rect.y + 8, 14, 4})) << anchor;
     }
