@@ -175,10 +175,13 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         const PhVec3 along = slideResponse(side, aside);
         steepBelow =
             comesDownOnSteepGround() || dot(volume.position - start, along) <= kLeastAdvance * dot(along, along);
-        if (steepBelow) volume.position = landed;
         // A giant's foot reaches in over the rim. So he comes back to that, or he would tremble from stride to stride.
         const float retreat = dot(volume.position - start, aside);
-        if (!steepBelow && retreat > 0) sweepPass({.motion = aside * -retreat, .slot = Slot::kSide});
+        if (!steepBelow && retreat > 0) {
+            sweepPass({.motion = aside * -retreat, .slot = Slot::kSide});
+            steepBelow = dot(volume.position - start, aside) > rules.skinWidth;  // Higher stairs keep him off.
+        }
+        if (steepBelow) volume.position = landed;
     }
 
     if (!secondTry) return steepBelow ? std::nullopt : std::optional(flags);

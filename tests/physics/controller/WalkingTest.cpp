@@ -231,11 +231,16 @@ TEST_F(WalkingTest, GoesUpstairsAlongARail) {
     }
 }
 
-TEST_F(WalkingTest, AGiantWhoPressesAgainstALowWallGoesAlongItWithoutTrembling) {
+TEST_F(WalkingTest, AGiantWhoPressesAgainstALowWallOrStairsDoesNotTremble) {
     addFloor();
-    for (const auto& [height, radius] : {std::pair{0.6f, 1.0f}, {0.6f, 1.5f}, {0.8f, 1.5f}, {1.0f, 1.5f}}) {
-        SCOPED_TRACE(testing::Message() << "wall " << height << ", radius " << radius);
-        PhShape& wall = addBlock({{0, -1, -20}, {1, height, 20}});
+    struct Case {
+        int stairs;
+        float rise, radius;
+    };
+    for (const auto& [stairs, rise, radius] : {Case{1, 0.6f, 1}, {1, 0.6f, 1.5f}, {1, 0.8f, 1.5f}, {8, 0.3f, 1}}) {
+        SCOPED_TRACE(testing::Message() << stairs << " of " << rise << ", radius " << radius);
+        std::vector<PhShape*> blocks;
+        for (int i = 0; i < stairs; ++i) blocks.push_back(&addBlock({{0.3f * i, -1, -20}, {4, rise * (i + 1), 20}}));
         PhController& character = addCharacter(kCapsule, {-2, 2 * radius + 0.1f, -15}, [&](PhControllerDesc& desc) {
             static_cast<PhCapsuleControllerDesc&>(desc).radius = radius;
             static_cast<PhCapsuleControllerDesc&>(desc).height = 2 * radius;
@@ -248,7 +253,7 @@ TEST_F(WalkingTest, AGiantWhoPressesAgainstALowWallGoesAlongItWithoutTrembling) 
         }
         EXPECT_GT(positionOf(character).z, -11);
         manager->releaseController(character);
-        scene->releaseActor(wall.getActor());
+        for (PhShape* block : blocks) scene->releaseActor(block->getActor());
     }
 }
 
