@@ -124,6 +124,7 @@ public class TPEnemy2 : TPRoamingEnemy
 
     protected override IEnumerator ShoveProgram(TPCode code)
     {
+        yield return code.StartHere();
         yield return code.MoveTo(cachedTransform.position, 0.1f);
         yield return code.MoveBy(Backward * Kind.shoveDistance, ShoveTime);
     }

@@ -159,6 +159,17 @@ public class ShopTests : StageTest
         yield return Until(() => Vector3.Angle(heading, walker.forward) > 150, 1, "the walker is spun round");
     }
 
+    public IEnumerator AGulperThatTheWalkerTreadsOnIsPushedAsideAndStrikesItOnce()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        TPEnemy gulper = Place(gulpers, target.position + Ahead(5));
+        yield return Until(() => TPGameState.counterB < 108, 1, "they touch");
+        yield return Throughout(() => Mathf.Abs(gulper.transform.position.y) < 1, 1, "it stays on the ground");
+        Check.True(gulper.DistanceTo(target.position) > 30, "it is pushed aside");
+        Check.Equal(108 - 10, TPGameState.counterB, "the walker's hull");
+    }
+
     public IEnumerator TheWalkersLegsMoveOnlyWhileItWalks()
     {
         yield return QuietGame(TPGameMode.Normal);
