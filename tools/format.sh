@@ -8,7 +8,7 @@ nothing=$(git hash-object -t tree /dev/null)
 
 # files_since <commit>
 files_since() {
-    git diff -z --name-only --diff-filter=d "$1" -- "${patterns[@]}"
+    git diff -z --name-only --relative --diff-filter=d "$1" -- "${patterns[@]}"
     git ls-files -z --others --exclude-standard -- "${patterns[@]}"
 }
 clang_format() { xargs -0 --no-run-if-empty -P "$(nproc)" -n 32 clang-format-19 "$@"; }
