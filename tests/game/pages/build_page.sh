@@ -10,8 +10,8 @@ mkdir "$folder"/{content,game,managed}
 cp -r "$root"/game/content/{shaders,palette.yaml} "$folder/content"  # What stays when Halvane goes.
 cp "$assemblies"/{mscorlib,VexilEngine}.dll "$folder/managed"
 
-sed -En '/^```[a-z]/,/^```$/{/^```/s/.*/```/; p}' "$page" | while IFS= read -r line; do
-    if [[ $line =~ ^(\#|//)\ ([A-Za-z/]+\.[a-z]+)$ ]]; then
+sed -En '/^```[[:lower:]]/,/^```$/{/^```/s/.*/```/; p}' "$page" | while IFS= read -r line; do
+    if [[ $line =~ ^(\#|//)\ ([[:alpha:]/]+\.[[:lower:]]+)$ ]]; then
         file=$folder/content/${BASH_REMATCH[2]}
         [[ $line != //* ]] || file=$folder/${BASH_REMATCH[2]}
         mkdir -p "${file%/*}"
