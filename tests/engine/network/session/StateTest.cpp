@@ -387,15 +387,17 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
     PersistentManager persistent;
     Remote& server = JoinServer();
     NetworkView* view = nullptr;
-    const auto enterLevel = [&] {
+    const auto enterLevel = [&](bool isViewOn = true) {
         if (view) DestroyObjectWithChecks(view->GetGameObject());
         view = &LoadView(2);
+        view->SetEnabled(isViewOn);
         Run(10);
         return GetX(*view);
     };
     server.Send(FullState(kServers, 1));
     server.Send(MoveTo(kServers, 2));
     Run();
+    EXPECT_EQ(enterLevel(/*isViewOn=*/false), 0);
     EXPECT_EQ(enterLevel(), 2);
     server.Send(Fields().Byte(127).View(kServers).Changes({kSame, kSame, 7}).Bits("0000000"));
     Run();
