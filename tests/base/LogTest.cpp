@@ -1,11 +1,15 @@
 #include "base/Log.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <thread>
 #include <vector>
 
+#include "base/FileSystem.h"
 #include "tests/base/CapturedLog.h"
+#include "tests/base/TemporaryFolder.h"
 
 namespace vexil {
 namespace {
@@ -58,6 +62,22 @@ TEST(Log, TheCallbackCannotRecurseAndStaysOnItsThread) {
     EXPECT_EQ(seen, (std::vector<std::string>{"main", "allowed"}));
     EXPECT_EQ(log.Count("Filename: tests/base/LogTest.cpp"), 3);
     EXPECT_FALSE(log.Contains("from the callback"));
+}
+
+TEST(Log, HasTheLastWordsOfAProcessThatDies) {
+    const TemporaryFolder folder;
+    const std::string path = folder / "log";
+    if (const pid_t child = fork(); child != 0) {
+        waitpid(child, nullptr, 0);
+    } else {
+        if (!std::freopen(path.c_str(), "w", stdout)) _exit(1);
+        PrintConsole("a note\n");
+        LogError("the cause");
+        _exit(0);  // As in a crash, nothing is written now.
+    }
+    std::string text;
+    EXPECT_TRUE(ReadStringFromFile(text, path));
+    EXPECT_TRUE(text.starts_with("a note\nthe cause")) << text;
 }
 
 }  // namespace
