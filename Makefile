@@ -3,6 +3,9 @@
 JOBS ?= $(shell nproc)
 # A build that has the tests keeps them.
 GAME_ONLY = $(if $(wildcard build/tests),OFF,ON)
+# Two builds at once would spoil each other's files, even those in the compiler's cache. So they take turns, wherever
+# files can be locked.
+LOCK := $(shell flock -nF Makefile true 2>/dev/null; test $$? -le 1 && echo flock -F Makefile)
 
 # All commands work in the one build folder. Ninja does the work side by side.
 .NOTPARALLEL:
@@ -16,29 +19,29 @@ run: build ## Build the game and start it in a window.
 build: forget-moved ## Leave the game in build/bundle.
 	@test -e build/bundle/halvane || echo "The first build takes two and a half minutes on 8 cores, packages included; later ones take seconds."
 	@bash tools/install-packages.sh --game
-	@cmake --preset release -DVEXIL_GAME_ONLY=$(GAME_ONLY) >/dev/null
+	@$(LOCK) cmake --preset release -DVEXIL_GAME_ONLY=$(GAME_ONLY) >/dev/null
 	@echo "Building the game."
-	@cmake --build --preset release -j $(JOBS) --target halvane
+	@$(LOCK) cmake --build --preset release -j $(JOBS) --target halvane
 
 test: configure ## Run every test; needs no display, sound card or network.
-	cmake --build --preset release -j $(JOBS)
+	$(LOCK) cmake --build --preset release -j $(JOBS)
 	ctest --preset release -j $(JOBS)
 
 bench: configure ## Build the benchmarks into build/bench and run them.
-	cmake --build --preset release -j $(JOBS) --target benchmarks
+	$(LOCK) cmake --build --preset release -j $(JOBS) --target benchmarks
 	@set -e; for program in $$(find build/bench -maxdepth 1 -type f -executable | sort); do $$program; done
 
 # Otherwise `make tests` finds the folder and has nothing to do.
 tests: test
 
 sanitize: packages ## Run the tests under the address and undefined-behaviour sanitizers.
-	cmake --preset sanitize
-	cmake --build --preset sanitize -j $(JOBS)
+	$(LOCK) cmake --preset sanitize
+	$(LOCK) cmake --build --preset sanitize -j $(JOBS)
 	ctest --preset sanitize -j $(JOBS)
 
 sanitize-threads: packages ## Run the tests of all that has threads under the thread sanitizer.
-	cmake --preset thread
-	cmake --build --preset thread -j $(JOBS)
+	$(LOCK) cmake --preset thread
+	$(LOCK) cmake --build --preset thread -j $(JOBS)
 	ctest --preset thread -j $(JOBS)
 
 format: packages ## Format all C++ sources.
@@ -59,6 +62,8 @@ packages: forget-moved
 # CMake refuses a folder that has been moved since, or that another generator has set up. Where folders belong to root,
 # as after `sudo make run`, it fails in a thousand lines.
 forget-moved:
+	@test -z "$(LOCK)" || flock -n Makefile true || { \
+		echo "Another build runs in this folder. This one waits until that has ended."; flock Makefile true; }
 	@test -z "$$(find build/ -type d ! -writable -print -quit 2>/dev/null)" || { \
 		echo "Somebody else, perhaps root, has built here. Type: sudo chown -R $$(id -un) build/" >&2; exit 1; }
 	@for cache in $(wildcard build/CMakeCache.txt build/*/CMakeCache.txt build/tests/*/CMakeCache.txt); do \
@@ -68,4 +73,4 @@ forget-moved:
 	done
 
 configure: packages ## Add the tests and the benchmarks to the build.
-	cmake --preset release
+	$(LOCK) cmake --preset release
