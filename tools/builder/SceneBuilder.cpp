@@ -224,7 +224,8 @@ std::vector<SourceNode> SceneBuilder::ApplyTemplate(SceneObject& object, const S
                                                     const Variables& arguments) {
     const auto found = m_Templates.find(name.Text());
     if (found == m_Templates.end()) name.Fail("there is no template or prefab named '" + name.Text() + "'");
-    if (std::ranges::count(m_OpenTemplates, found->first)) name.Fail("'" + found->first + "' contains itself");
+    if (std::ranges::count(m_OpenTemplates, found->first, &OpenTemplate::name))
+        name.Fail("'" + found->first + "' contains itself");
 
     const auto& [description, copy] = found->second;
     Variables variables = arguments;
@@ -232,7 +233,7 @@ std::vector<SourceNode> SceneBuilder::ApplyTemplate(SceneObject& object, const S
     if (!copy.empty()) variables.erase("i");
     variables.insert(copy.begin(), copy.end());
 
-    m_OpenTemplates.push_back(found->first);
+    m_OpenTemplates.push_back({found->first, &object});
     std::vector<SourceNode> applied = Describe(object, description, variables);
     m_OpenTemplates.pop_back();
     return applied;
@@ -356,8 +357,8 @@ void SceneBuilder::SetMaterialLater(SceneObject& object, const SourceNode& names
 
 void SceneBuilder::AssignLater(SceneObject& origin, Draft& draft, const std::string& path, const SourceNode& value) {
     if (path.empty() && !value.IsNull() && !value.IsMap()) value.Fail("expected a map of fields");
-    m_Assignments.push_back([this, &origin, &draft, path, value] {
-        const SceneReferences references{m_Assets, m_Prefabs, origin, &draft};
+    m_Assignments.push_back([this, &origin, &draft, path, value, templates = m_OpenTemplates] {
+        const SceneReferences references{m_Assets, m_Prefabs, origin, &draft, templates};
         AssignField(path.empty() ? draft.GetFields() : draft[path], value, references);
     });
 }

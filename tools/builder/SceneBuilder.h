@@ -69,7 +69,7 @@ private:
     AssetLibrary& m_Assets;
     const ContentFolder& m_Folder;
     std::map<std::string, Template> m_Templates;
-    std::vector<std::string> m_OpenTemplates;
+    std::vector<OpenTemplate> m_OpenTemplates;
     SceneObject m_Prefabs;
     std::vector<std::function<void()>> m_Assignments;
     std::vector<View> m_Views;  ///< The network views of the level that is being built.

@@ -28,6 +28,8 @@ public:
 
     Draft& GetGameObject() const { return *m_GameObject; }
     Draft& GetTransform() const { return *m_Components.front().draft; }
+    /// 0 for the top, which is no object itself.
+    int GetDepth() const { return IsTop() ? 0 : 1 + m_Parent->GetDepth(); }
 
     /// `key` is the component's class, perhaps with a suffix that tells two of a class apart: "AudioSource#2".
     Draft* FindComponentByKey(std::string_view key) const;
@@ -50,7 +52,6 @@ private:
 
     bool IsTop() const { return m_Parent == nullptr; }
     bool IsActive() const { return isActive.value_or(IsTop() || m_Parent->IsActive()); }
-    int GetDepth() const { return IsTop() ? 0 : 1 + m_Parent->GetDepth(); }
     bool PathEndsIn(std::string_view pattern) const;
     void AddMatches(std::string_view pattern, std::vector<SceneObject*>& found);
     const SceneObject& GetTop() const { return IsTop() ? *this : m_Parent->GetTop(); }

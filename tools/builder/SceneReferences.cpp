@@ -54,6 +54,7 @@ std::vector<SceneObject*> SceneReferences::FindObjects(const std::string& path, 
 
     for (SceneObject* scope = &origin; scope && scope != &prefabs; scope = scope->GetParent()) {
         auto found = scope->FindInSubtree(path);
+        if (found.empty()) found = FindByTemplate(*scope, path);
         // A wildcard passes over what does not fit, and an object is not among its own descendants.
         const auto isPassedOver = [&](const SceneObject* object) {
             return object == scope || !PickFrom(*object, componentName, className);
@@ -62,6 +63,21 @@ std::vector<SceneObject*> SceneReferences::FindObjects(const std::string& path, 
         if (!found.empty()) return found;
     }
     return prefabs.FindInSubtree("/" + path);
+}
+
+std::vector<SceneObject*> SceneReferences::FindByTemplate(SceneObject& object, const std::string& path) const {
+    for (const OpenTemplate& open : templates) {
+        if (open.object != &object) continue;
+        // In its own fields, a spawner's name is the prefab to copy.
+        if (path == open.name && &object != &origin) return {&object};
+        if (!path.starts_with(open.name + "/")) continue;
+        const std::string rest = path.substr(open.name.size() + 1);
+        auto found = object.FindInSubtree(rest);
+        const auto depth = object.GetDepth() + 1 + std::ranges::count(rest, '/');
+        std::erase_if(found, [&](const SceneObject* inner) { return inner->GetDepth() != depth; });
+        return found;
+    }
+    return {};
 }
 
 }  // namespace vexil

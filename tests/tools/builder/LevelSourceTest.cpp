@@ -175,7 +175,8 @@ TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     content.Write("templates/all.yaml", "Round: {at: [$i, $height, 0]}\nTwin: {Turret: {partner: .}}");
     content.Write(
         "prefabs/all.yaml",
-        "Bomb: {Lamp: , children: {Fuse: , Shot0: }}\nShot$i: {repeat: [{height: 5}, {height: 6}], from: Round}");
+        "Bomb: {Lamp: , children: {Fuse: , Shot0: }}\nShot$i: {repeat: [{height: 5}, {height: 6}], from: Round}\n"
+        "Foe: {Lamp: , children: {Eye: , Bar: {Turret: {partner: Foe, muzzle: Foe/Eye, shots: Foe/E*}}}}");
     Play(R"(
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
@@ -193,14 +194,18 @@ objects:
   Cow: {children: {Head: {Turret: {shots: Cow*}}}}
   CowToo:
   Door: {Turret: {shots: Door*}, children: {DoorLeft: }}
+  Foe: {from: Foe, edit: {Bar: {name: FoesBar}}}
+  Boss: {from: Foe, edit: {Bar: {name: BossBar}}}
 )");
     EXPECT_EQ(GameObject::Find("Dud2")->GetPosition(), Vector3f(1, 6, 0));
     EXPECT_EQ(GameObject::Find("Spare")->GetPosition(), Vector3f(1, 7, 0));
     for (const char* line :
          {"Gun1's muzzle is below Gun1", "Tower's muzzle is below Gun0", "Gun0's partner is the Turret of Gun0",
           "Tower's partner is the Turret of Gun1", "Mast's partner is the Lamp of Gun1",
-          "Basket's partner is the Turret of Mast", "PierEnd's partner is the Lamp of Pier", "shot Shot0 True",
-          "shot Shot1 True", "shot Bomb False", "shot Shot0 False", "shot none"}) {
+          "Basket's partner is the Turret of Mast", "FoesBar's partner is the Lamp of Foe",
+          "BossBar's partner is the Lamp of Boss", "BossBar's muzzle is below Boss", "shot Eye True",
+          "PierEnd's partner is the Lamp of Pier", "shot Shot0 True", "shot Shot1 True", "shot Bomb False",
+          "shot Shot0 False", "shot none"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
     for (const char* name : {"Sheep", "SheepToo", "Cow", "CowToo", "DoorLeft"})
