@@ -1,3 +1,4 @@
+#include <cmath>
 #include <cstring>
 #include <fstream>
 #include <random>
@@ -160,10 +161,10 @@ TEST_F(CodecTest, WavLoopsAndLabelledCuesAreRead) {
     const uint32_t cues[] = {1000, /**/ 7, 0, 0, 0, 0, 5, /**/ 9, 0, 0, 0, 0, 1};  // The count lies.
     const std::string labels = "adtl" + MakeRiffChunk("labl", BytesOf(7) + std::string(301, 'x')) +
                                MakeRiffChunk("labl", "ab") + MakeRiffChunk("labl", BytesOf(9) + "hit");
-    ASSERT_EQ(
-        open(MakeWav(vexil::MakeRamp(8), MakeRiffChunk("odd ", "abc") + MakeRiffChunk("smpl", BytesOf(sampler)) +
-                                             MakeRiffChunk("cue ", BytesOf(cues)) + MakeRiffChunk("LIST", labels))),
-        kOk);
+    const std::string marked =
+        MakeWav(vexil::MakeRamp(8), MakeRiffChunk("odd ", "abc") + MakeRiffChunk("smpl", BytesOf(sampler)) +
+                                        MakeRiffChunk("cue ", BytesOf(cues)) + MakeRiffChunk("LIST", labels));
+    ASSERT_EQ(open(marked), kOk);
 
     using testing::FieldsAre;
     EXPECT_THAT(sound->getSyncPoints(),
@@ -174,6 +175,9 @@ TEST_F(CodecTest, WavLoopsAndLabelledCuesAreRead) {
     EXPECT_EQ(std::pair(sound->getLoopStart(), sound->getLoopEnd()), std::pair(2u, 4u));
     play();
     EXPECT_EQ(toFrameNumbers(mix(10)), (Signal{1, 2, 3, 4, 5, 3, 4, 5, 3, 4}));
+    ASSERT_EQ(open(marked, kModeLoopOff), kOk);
+    play();
+    EXPECT_EQ(toFrameNumbers(mix(10)), (Signal{1, 2, 3, 4, 5, 6, 7, 8, 0, 0})) << "its creator wants it once";
 
     // Somebody has cut off what was marked.
     ASSERT_EQ(open(MakeWav(vexil::MakeRamp(2), MakeRiffChunk("smpl", BytesOf(sampler)))), kOk);
@@ -256,6 +260,14 @@ TEST_F(CodecTest, ARegisteredCodecIsAskedFirstAndItsTagsReachTheSound) {
     EXPECT_THAT(sound->getTags(), testing::IsEmpty());
     ASSERT_EQ(open(MakeWav(tone), 0, {.suggestedType = SoundType::kWav}), kOk);
     EXPECT_EQ(sound->getType(), SoundType::kWav);
+
+    // Who has not asked for a stream may let go of the bytes.
+    std::string bytes = MakeWav(tone);
+    const CHIME_CREATESOUNDEXINFO info{.length = static_cast<uint32_t>(bytes.size())};
+    ASSERT_EQ(system.createSound(bytes.data(), kModeMemory, info, sound), kOk);
+    std::ranges::fill(bytes, '\0');
+    play();
+    EXPECT_GT(vexil::GetPeak(mix(100)), 0.1f);
 }
 
 TEST_F(CodecTest, MpegKeepsItsPitchAndLengthAndSeeksToTheFrame) {
@@ -319,6 +331,13 @@ TEST_F(CodecTest, RawAndUserSoundsTakeTheirFormatFromTheirCreator) {
     ASSERT_EQ(open(BytesOf(frames), kModeRaw | kModeStream | kModeLoop, info), kOk);
     play();
     EXPECT_EQ(toFrameNumbers(mix(5)), (Signal{1, 2, 1, 2, 1}));
+
+    // What is no number would stay in every filter that it reached.
+    ASSERT_EQ(open(BytesOf(std::array{NAN, 0.5f}), kModeRaw,
+                   {.channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcmFloat}),
+              kOk);
+    play();
+    EXPECT_EQ(mix(2), (Signal{0, 0.5f}));
     sound.reset();
     mix(kFadeFrames);
 

@@ -573,7 +573,7 @@ TEST(Sound, AVoiceHasTheTonesThatItsKeysAskForAndNoOthers) {
         SynthesizeSound(
             SourceNode::Parse("{length: 1, loop: true, peak: 1, voices: [{wave: sine, pitch: 100, "
                               "highpass: 400}, {wave: sine, pitch: 5000}, {wave: sine, pitch: 1000, detune: 12}, "
-                              "{wave: saw, pitch: 3000}, {wave: square, pitch: 700}]}",
+                              "{wave: saw, pitch: 3000}, {wave: square, pitch: 700}, {wave: triangle, pitch: 1300}]}",
                               "sound.yaml"))
             .samples;
     const auto getLevel = [&](double hertz) {
@@ -587,8 +587,10 @@ TEST(Sound, AVoiceHasTheTonesThatItsKeysAskForAndNoOthers) {
     EXPECT_NEAR(getLevel(2000) / getLevel(1000), 1, 0.05);
     // The saw's 15th harmonic is beyond what a recording can hold, and must not fold back to 900 Hz.
     EXPECT_LT(getLevel(900) / getLevel(3000), 0.005);
-    // A square wave sounds hollow: every other harmonic is missing.
+    // A square wave sounds hollow: every other harmonic is missing. So does a triangle, which is softer.
     EXPECT_LT(getLevel(1400) / getLevel(700), 0.005);
+    EXPECT_LT(getLevel(2600) / getLevel(1300), 0.005);
+    EXPECT_NEAR(getLevel(3900) / getLevel(1300), 1.0 / 9, 0.01);
 }
 
 TEST(Sound, ANoteSwellsAndDiesAwayInItsVoicesTimes) {
