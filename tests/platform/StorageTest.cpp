@@ -59,10 +59,21 @@ TEST_F(StorageTest, ADamagedFileIsSetAsideAndAFailedWriteIsReported) {
     }
     EXPECT_EQ(m_Log.Count("is damaged"), 2);
 
-    m_Store.Open(m_Folder / "no folder/store");
+    // On a full disk, the old file stays, and half of the new one takes no room.
     m_Store.Set("key", 1);
+    m_Store.Sync();
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit noMoreRoom{1000, limit.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &noMoreRoom);
+    m_Store.Set("text", std::string(10'000, 'x'));
     EXPECT_FALSE(m_Store.Sync());
+    setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_TRUE(m_Log.Contains("Could not write"));
+    EXPECT_EQ(ReadSaved("key"), StoredValue(1));
+    const std::filesystem::directory_iterator files(m_Folder.Path());
+    EXPECT_EQ(std::distance(begin(files), end(files)), 3);
 }
 
 TEST_F(StorageTest, AFileThatCannotBeReadIsNeitherMovedNorOverwritten) {

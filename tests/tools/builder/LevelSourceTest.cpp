@@ -176,7 +176,8 @@ TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     content.Write(
         "prefabs/all.yaml",
         "Bomb: {Lamp: , children: {Fuse: , Shot0: }}\nShot$i: {repeat: [{height: 5}, {height: 6}], from: Round}\n"
-        "Foe: {Lamp: , children: {Eye: , Bar: {Turret: {partner: Foe, muzzle: Foe/Eye, shots: Foe/E*}}}}");
+        "Slime: {Turret: {shots: Slime}}\nFoe:\n  Lamp:\n  children:\n    Eye:\n"
+        "    Bar: {Turret: {partner: Foe:Lamp, muzzle: Foe/Eye, shots: Foe/E*}, children: {Eye: }}");
     Play(R"(
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
@@ -196,6 +197,7 @@ objects:
   Door: {Turret: {shots: Door*}, children: {DoorLeft: }}
   Foe: {from: Foe, edit: {Bar: {name: FoesBar}}}
   Boss: {from: Foe, edit: {Bar: {name: BossBar}}}
+  Drop: {from: Slime}
 )");
     EXPECT_EQ(GameObject::Find("Dud2")->GetPosition(), Vector3f(1, 6, 0));
     EXPECT_EQ(GameObject::Find("Spare")->GetPosition(), Vector3f(1, 7, 0));
@@ -204,8 +206,8 @@ objects:
           "Tower's partner is the Turret of Gun1", "Mast's partner is the Lamp of Gun1",
           "Basket's partner is the Turret of Mast", "FoesBar's partner is the Lamp of Foe",
           "BossBar's partner is the Lamp of Boss", "BossBar's muzzle is below Boss", "shot Eye True",
-          "PierEnd's partner is the Lamp of Pier", "shot Shot0 True", "shot Shot1 True", "shot Bomb False",
-          "shot Shot0 False", "shot none"}) {
+          "shot Slime False", "PierEnd's partner is the Lamp of Pier", "shot Shot0 True", "shot Shot1 True",
+          "shot Bomb False", "shot Shot0 False", "shot none"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
     for (const char* name : {"Sheep", "SheepToo", "Cow", "CowToo", "DoorLeft"})
