@@ -105,7 +105,7 @@ public class HeroTests : StageTest
     public IEnumerator OnEasyAFlareGoesOffInPlaceOfAHit()
     {
         yield return QuietGame(TPGameMode.Easy);
-        Check.Equal(0, TPGameState.itemACount, "domes");
+        Check.True(TPGameState.itemACount == 0 && !Hud.itemButtonA.enabled, "there are no domes, nor a button for them");
         TPEnemy unseen = Place(mites, Ahead(-400));
         TPEnemy biter = Place(mites, Ahead(25));
         TPStageObjects.SpawnWanderer(Vector3.right * 60);
@@ -119,6 +119,7 @@ public class HeroTests : StageTest
         Place(mites, Ahead(12));
         yield return Until(() => TPGameState.itemBCount == 3, 1, "the next hit takes another at once");
         yield return Throughout(() => Hud.itemSlotB.texture.name != "Flare4", 1, "the display does not lag behind");
+        Check.Equal("Flare3", Hud.itemSlotB.texture.name, "the flares on display");
     }
 
     public IEnumerator TheDomeSheltersHimForTwelveSeconds()
@@ -228,7 +229,11 @@ public class HeroTests : StageTest
 
         TPStageEffect carried = TPPlayer.instance.stageEffect;
         yield return Until(() => !carried.enabled, 2, "it is gone");
-        carried.PickUp(9);
+        fireThumb.Lift();
+        ((TPParticleActor)another).Load(9);
+        another.transform.position = Hero.position;
+        yield return Until(() => carried.enabled, 0.2f, "he takes one that somebody has used");
+        Check.Equal(9, TPStageEffect.ammo, "its rockets");
         Check.True(carried.bodyRenderer.material.name.StartsWith(carried.normalMaterial.name), "the next one is solid");
     }
 

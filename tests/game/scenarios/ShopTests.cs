@@ -328,7 +328,11 @@ public class ShopTests : StageTest
         Check.True(TPPlayer.hitLock && ride.burstEmitters[0].emit, "he is safe while the wreck burns");
         foreach (TPCounterItem vehicle in new TPCounterItem[] { TPGameState.counterItemA, TPGameState.counterItemB })
             Check.False(vehicle.engagedRenderer.enabled, "someone still sits in it");
+        TPGameState.turrets[0].enabled = TPGameState.turrets[1].enabled = true;
+        TPGameState.dropCount = (int)offer;
         yield return Until(() => !TPGameState.counterEngaged && !TPPlayer.hitLock, 4, "the wreck has burnt out");
+        Check.True(Hud.markerButton.picture.enabled, "the shop, with nothing else to sell, is open again");
+        TPGameState.turrets.DisableAll();
         Check.Equal(3, TPGameState.lives);
         Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is that of a hero on foot");
         Check.False(Array.Exists(ride.burstEmitters, fire => fire.emit), "a fire burns on");

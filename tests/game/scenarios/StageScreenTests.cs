@@ -204,9 +204,9 @@ public class StageScreenTests : StageTest
         Check.False(screen.Contains(CentreOf(Hud.firePad.zone)), "the fire pad on the results");
     }
 
-    public IEnumerator WhoeverStillFiresAsTheGameEndsGetsToSeeTheResults()
+    public IEnumerator WhoeverStillFiresAsTheGameEndsGetsToSeeTheResultsAndPlaysTheSameArenaAgain()
     {
-        yield return QuietGame(TPGameMode.Normal);
+        yield return QuietGame(TPGameMode.Hard);
         Vector2 pad = CentreOf(Hud.firePad.zone);
         TPPlayer.instance.EndGameByGauge();
         TestHost.Press(2, pad.x, pad.y - 20);
@@ -214,8 +214,9 @@ public class StageScreenTests : StageTest
         TestHost.Release(2);
         yield return Seconds(1);
         Check.Equal(TPLevels.Stage, Application.loadedLevelName, "the level after a shot");
-        yield return Tap(Find<TPTitleScreen>().frontEndButton.picture);
-        yield return Until(() => Application.loadedLevelName == TPLevels.FrontEnd, 1, "the button leads to the menu");
+        yield return Tap(Find<TPTitleScreen>().stageButton.picture);
+        yield return Until(() => TPGameState.playing, 1, "AGAIN begins a new game");
+        Check.Equal(TPGameMode.Hard, TPFrontEndMenu.gameMode, "its difficulty");
     }
 
     public IEnumerator TheTitleCardLeavesInASparkle()

@@ -67,6 +67,7 @@ public class SuspendedGameTests : StageTest
             Check.Near(30, offer == TPOffer.Walker ? TPGameState.beamCharge : TPGameState.boostCharge, 1, "the charge");
             yield return StartCoroutine(ResumeAndMoveOn());
             Check.Equal(40, offer == TPOffer.Walker ? TPGameState.counterB : TPGameState.counterA, "the hull");
+            Check.True(offer == TPOffer.Walker || TPGameState.boostCharge > 35, "the boost goes on refilling");
             Transform gauges = offer == TPOffer.Walker ? Hud.walkerPanel : Hud.skimmerPanel;
             Check.Equal(0f, gauges.position.x, "where its gauges are on the screen");
             Check.Equal(36f, TPCameraZoom.viewCamera.fieldOfView, "the view from a vehicle");
