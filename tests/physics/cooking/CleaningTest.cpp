@@ -136,18 +136,22 @@ TEST(DropBuriedSurfaces, LeavesABeamThatSticksOutOfABlock) {
     EXPECT_EQ(clean.mesh.triangles.size(), 20u);
 }
 
-TEST(SplitNonManifoldEdges, TearsNeitherSideOfASheet) {
+TEST(SplitNonManifoldEdges, TearsNeitherSideOfASheetOnWhichAWallStands) {
     MeshData sheet = gridMesh(4);
     for (size_t triangle = 0; triangle < 32; ++triangle) {
         const auto [a, b, c] = sheet.triangles[2 * triangle];
         sheet.triangles.insert(sheet.triangles.begin() + 2 * triangle + 1, {a, c, b});
     }
+    const auto [left, right, top] = TriangleIndices{12, 13, static_cast<uint32_t>(sheet.vertices.size())};
+    sheet.vertices.push_back(sheet.vertices[left] + kAxisY);
+    sheet.triangles.insert(sheet.triangles.begin(), {left, right, top});
+    sheet.triangles.push_back({left, top, right});
     IndexedMesh mesh = indexed(sheet);
     splitNonManifoldEdges(mesh);
     const EdgeList edges = *EdgeList::Build(mesh.triangles);
     EXPECT_TRUE(edges.isManifold());
-    // Each side has 56 edges, of which 16 are at its rim.
-    EXPECT_EQ(edges.getEdges().size(), 112u);
+    // Each side has 56 edges, of which 16 are at its rim, and each side of the wall has three of its own.
+    EXPECT_EQ(edges.getEdges().size(), 118u);
 }
 
 TEST(MeshBuilder, SmoothsNormalsWithinSmoothingGroups) {
