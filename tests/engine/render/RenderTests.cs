@@ -17,9 +17,11 @@ public class RenderTests : ScriptTest
 
     public void TheMainCameraProjectsWithItsFieldOfView()
     {
+        var point = new Vector3(2, 0, 4);
+        Check.True(Camera.main.WorldToScreenPoint(point).x > 110);
         Camera.main.fieldOfView = 90;
         Check.Equal(90f, Camera.main.fieldOfView);
-        Check.Near(new Vector3(96, 64, 4), Camera.main.WorldToScreenPoint(new Vector3(2, 0, 4)));
+        Check.Near(new Vector3(96, 64, 4), Camera.main.WorldToScreenPoint(point));
         Camera.main.enabled = false;
         Check.True(Camera.main == null);
     }

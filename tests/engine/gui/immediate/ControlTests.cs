@@ -579,6 +579,27 @@ public class ControlTests : GUITest
         Check.Equal("MouseDown 0(50.0, 60.0) MouseUp 1(30.0, 70.0) ", path);
     }
 
+    public IEnumerator AWindowStaysWhileAnItemIsDraggedOutOfIt()
+    {
+        var place = new Rect(0, 0, 100, 100);
+        int item = 0;
+        yield return Draw(() =>
+        {
+            item = GUIUtility.GetControlID(FocusType.Passive);
+            place = GUI.Window(0, place, id =>
+            {
+                if (Event.current.type == EventType.MouseDown)
+                    GUIUtility.hotControl = item;
+                GUI.DragWindow();
+            }, "Window");
+        });
+        yield return Press(50, 60);
+        yield return Move(230, 70);
+        Check.Equal(item, GUIUtility.hotControl);
+        Check.Equal(new Rect(0, 0, 100, 100), place);
+        yield return Release();
+    }
+
     public IEnumerator AFieldThatAppearsInOneWindowSharesNothingWithAnother()
     {
         string[] texts = { "a", "b" };
