@@ -168,7 +168,7 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
 
     // Lifted, a capsule leans over the top of a low side wall. It comes down beside that, or it would stop on stairs.
     if (steepBelow && rim == Rim::kOfRail) {
-        const PhVec3d landed = std::exchange(volume.position, beforeFall);
+        volume.position = beforeFall;
         const PhVec3 aside = level(*downward.shapeNormal).unit();
         const float overlap = volume.radius * (1 - dot(aside, *downward.shapeNormal));
         sweepPass({.motion = aside * (overlap + getLeastSkin(volume)), .slot = Slot::kSide});
@@ -178,10 +178,9 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         // A giant's foot reaches in over the rim. So he comes back to that, or he would tremble from stride to stride.
         const float retreat = dot(volume.position - start, aside);
         if (!steepBelow && retreat > 0) {
-            sweepPass({.motion = aside * -retreat, .slot = Slot::kSide});
-            steepBelow = dot(volume.position - start, aside) > rules.skinWidth;  // Higher stairs keep him off.
+            sweepPass({.motion = aside * -retreat, .slot = Slot::kSide, .squeezes = true});
+            steepBelow = dot(volume.position - start, aside) > getLeastSkin(volume);  // Higher stairs keep him off.
         }
-        if (steepBelow) volume.position = landed;
     }
 
     if (!secondTry) return steepBelow ? std::nullopt : std::optional(flags);

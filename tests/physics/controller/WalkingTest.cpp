@@ -235,10 +235,11 @@ TEST_F(WalkingTest, AGiantWhoPressesAgainstALowWallOrStairsDoesNotTremble) {
     addFloor();
     struct Case {
         int stairs;
-        float rise, radius;
+        float rise, radius, stride = 0.066f;
     };
-    for (const auto& [stairs, rise, radius] : {Case{1, 0.6f, 1}, {1, 0.6f, 1.5f}, {1, 0.8f, 1.5f}, {8, 0.3f, 1}}) {
-        SCOPED_TRACE(testing::Message() << stairs << " of " << rise << ", radius " << radius);
+    for (const auto& [stairs, rise, radius, stride] :
+         {Case{1, 0.6f, 1}, {1, 0.6f, 1.5f}, {1, 0.8f, 1.5f}, {1, 0.8f, 1.5f, 0.04f}, {8, 0.3f, 1}}) {
+        SCOPED_TRACE(testing::Message() << stairs << " of " << rise << ", radius " << radius << ", stride " << stride);
         std::vector<PhShape*> blocks;
         for (int i = 0; i < stairs; ++i) blocks.push_back(&addBlock({{0.3f * i, -1, -20}, {4, rise * (i + 1), 20}}));
         PhController& character = addCharacter(kCapsule, {-2, 2 * radius + 0.1f, -15}, [&](PhControllerDesc& desc) {
@@ -248,8 +249,8 @@ TEST_F(WalkingTest, AGiantWhoPressesAgainstALowWallOrStairsDoesNotTremble) {
         });
         for (int i = 0; i < 300; ++i) {
             const float before = positionOf(character).x;
-            character.move({0.066f, -0.1f, 0.014f});
-            ASSERT_GT(positionOf(character).x, before - 0.05f) << i;
+            character.move({stride, -0.1f, 0.014f});
+            ASSERT_GT(positionOf(character).x, before - 0.03f) << i;
         }
         EXPECT_GT(positionOf(character).z, -11);
         manager->releaseController(character);
