@@ -10,9 +10,10 @@ mkdir tools bin
 touch tools/install-packages.sh
 printf '#!/bin/bash\nmkdir busy && sleep 0.3 && rmdir busy\n' >bin/cmake
 chmod +x bin/cmake
+ln -s /bin/true bin/ctest
 
 export PATH=$folder/bin:$PATH
 unset MAKEFLAGS MAKELEVEL
 make build &
-make configure
+make test
 wait $!
