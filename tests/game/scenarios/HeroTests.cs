@@ -224,10 +224,12 @@ public class HeroTests : StageTest
         yield return Seconds(1);
         Check.Near(57, Vector3.Distance(start, Hero.position), 4, "a second's way while he fires");
         moveThumb.Lift();
-        yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 11, "it is spent");
+        TPStageEffect carried = TPPlayer.instance.stageEffect;
+        yield return Until(() => carried.smoke[0].emit, 10, "it smokes");
+        Check.Equal(5, TPStageEffect.ammo, "the rockets left");
+        yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 2, "it is spent");
         Check.True(TPGameState.playerProp.enabled, "his own guns are back");
 
-        TPStageEffect carried = TPPlayer.instance.stageEffect;
         yield return Until(() => !carried.enabled, 2, "it is gone");
         fireThumb.Lift();
         ((TPParticleActor)another).Load(9);

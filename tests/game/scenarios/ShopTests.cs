@@ -128,6 +128,7 @@ public class ShopTests : StageTest
         Vector3 vehicle = Hero.position = TPGameState.counterItemA.transform.position;
         yield return Until(() => TPStageProp.sheltering, 1, "the dome lands");
         Check.True(TPGameState.counterEngaged, "he has boarded");
+        Check.Equal("NoticeBoarded", Hud.noticeText.texture.name);
         Check.Near(vehicle, TPGameState.shelterCentre, 80, "the dome's place");
         Check.Equal(1, TPItemDrops.launchers.InPlay, "launchers left behind");
         Check.Equal(TPCounterMode.Skimmer, TPGameState.counterMode);

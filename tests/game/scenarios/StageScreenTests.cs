@@ -50,16 +50,19 @@ public class StageScreenTests : StageTest
             Check.Equal(!Hud.modeCycleButton.enabled, panel.settings.layout.second.enabled, "the HUD has switched");
             yield return Tap(panel.settings.guides.first);
             Check.Equal(TPGameState.showPadZones, panel.gameState.guideElements[0].enabled, "the touch pads show");
+            Check.Equal(!TPGameState.showPadZones, panel.gameState.keyElements[0].enabled, "the keys show");
 
             yield return Tap(resume);
             Check.Equal("Countdown2", ((GUITexture)Hud.countdownFirst).texture.name, "where the countdown starts");
-            int start = Time.frameCount;
+            int start = Time.frameCount, counted = 0;
             while (TPGameState.paused)
             {
+                counted += Hud.countdownFirst.enabled || Hud.countdownSecond.enabled ? 1 : 0;
                 Check.Near(place, mite.position, 0, "the mite stands still");
                 yield return null;
             }
             Check.Near(13 + 60, Time.frameCount - start, 4, "frames until play goes on");
+            Check.Near(60, counted, 2, "frames with a number on the screen");
             Check.Equal(TPPictures.Plain.a, panel.hudElements[0].color.a, "the HUD is back");
             Check.True(Hud.pauseButton.enabled, "the pause button is back");
             yield return Frames(2);
