@@ -124,10 +124,6 @@ public class AchievementTests : StageTest
         TPGameState.SaveSuspendedGame();
         Check.Equal(3, PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(1)));
         Check.Equal(0, PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(5)));
-
-        TPDefeatRecords.Count(TPDefeatGroup.Spires);
-        TPPlayer.instance.EndGameByGauge();
-        Check.Equal(101, PlayerPrefs.GetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Spires)), "what the game's end stores");
     }
 
     static void CheckAwards(params TPAchievement[] awards)

@@ -193,6 +193,7 @@ public class CreatureTests : StageTest
             Note(TPHud.NoticeShowing ? (object)(TPNotice)TPHud.noticeKind : "none");
         }
         CheckNotes("none GaugeHalf none GaugeLow GaugeCritical none GaugeHalf");
+        Check.True(Find<TPGameState>().gaugeTintMaterials[0].color.r > 0.1f, "the ground reddens as well");
 
         yield return QuietGame(TPGameMode.Easy);
         Check.True(Array.TrueForAll(TPGameState.gaugeNotices, isDue => isDue), "the next game gives every notice again");
