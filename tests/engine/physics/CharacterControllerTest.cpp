@@ -158,6 +158,8 @@ TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOther
     EXPECT_NEAR(Walk(5).x, 0.12f, 1e-3f);
     GetPhysicsManager().IgnoreCollision(character, ignored.collider, true);
     EXPECT_NEAR(Walk(1).x, 0.22f, 1e-3f);
+    hero.gameObject.DeactivateComponents();  // As a portal does.
+    hero.gameObject.Activate();
     EXPECT_NEAR(Walk(80).x, 7 - 1.08f, 0.05f);
     GetPhysicsManager().IgnoreCollision(character, other.collider, true);
     EXPECT_GT(Walk(30).x, 8);
