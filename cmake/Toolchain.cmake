@@ -35,8 +35,13 @@ endif()
 file(RELATIVE_PATH rootFromBuild ${CMAKE_BINARY_DIR} ${PROJECT_SOURCE_DIR}/)
 add_compile_options(-fmacro-prefix-map=${rootFromBuild}= -fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
 # Checkouts share what ccache holds, so debug information must not name one of them. A debugger that is started in the
-# repository's root finds the sources.
-add_compile_options(-fdebug-prefix-map=${PROJECT_SOURCE_DIR}=.)
+# repository's root finds the sources. Editors start theirs elsewhere, so what is built for a debugger isn't shared.
+if(CMAKE_BUILD_TYPE MATCHES Deb AND NOT VEXIL_SANITIZE)
+    set(hashDirectory CCACHE_HASHDIR=1)
+else()
+    set(hashDirectory CCACHE_NOHASHDIR=1)
+    add_compile_options(-fdebug-prefix-map=${PROJECT_SOURCE_DIR}=.)
+endif()
 find_program(CCACHE ccache)
 if(CCACHE)
     # Where it may not write, as without a home or where only root has used it, it would fail every file.
@@ -45,7 +50,7 @@ if(CCACHE)
                     WORKING_DIRECTORY ${CMAKE_BINARY_DIR}/CMakeFiles RESULT_VARIABLE ccacheFailure ERROR_QUIET)
 endif()
 if(CCACHE AND NOT ccacheFailure)
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+    set(CMAKE_CXX_COMPILER_LAUNCHER env ${hashDirectory} CCACHE_DEPEND=1
         CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
     # With paths made relative, several checkouts share one cache. One in a folder with a blank may not: its lists of
     # headers keep absolute paths, and the others would watch its headers in place of their own.
