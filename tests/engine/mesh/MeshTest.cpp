@@ -201,16 +201,21 @@ TEST_F(MeshTest, CooksTheScaledPointsThatItsTrianglesUse) {
 
 TEST_F(MeshTest, WhatTheLoadingThreadCookedServesUntilTheMeshChanges) {
     RecordingCooker cooker;
-    mesh.SetTriangles(Indices{0, 1, 2});
-    mesh.SetMeshUsageFlags(kMeshCookTriangles);
-    mesh.AwakeAfterThreadedLoad();
-    mesh.AwakeAfterLoad(AwakeMode::kLoadedOnThread);
-    EXPECT_NE(mesh.GetSharedTriangleMesh(), nullptr);
-    EXPECT_EQ(cooker.cookCount, 1);
-    EXPECT_FALSE(mesh.IsCollisionDirty());
+    for (const uint32_t usage : {kMeshCookTriangles, kMeshCookConvex}) {
+        auto& loaded = CreateObject<Mesh>();
+        loaded.SetVertices(std::vector<Vector3f>(3));
+        loaded.SetTriangles(Indices{0, 1, 2});
+        loaded.SetMeshUsageFlags(usage);
+        loaded.AwakeAfterThreadedLoad();
+        loaded.AwakeAfterLoad(AwakeMode::kLoadedOnThread);
+        const bool isConvex = usage == kMeshCookConvex;
+        EXPECT_NE(isConvex ? loaded.GetSharedConvexMesh() : loaded.GetSharedTriangleMesh(), nullptr);
+        EXPECT_EQ(std::exchange(cooker.cookCount, 0), 1);
+        EXPECT_FALSE(loaded.IsCollisionDirty());
 
-    mesh.SetVertices(std::vector<Vector3f>(4));
-    EXPECT_TRUE(mesh.IsCollisionDirty());
+        loaded.SetVertices(std::vector<Vector3f>(4));
+        EXPECT_TRUE(loaded.IsCollisionDirty()) << usage;
+    }
 }
 
 }  // namespace
