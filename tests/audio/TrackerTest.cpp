@@ -107,7 +107,7 @@ TEST_F(TrackerTest, VolumeCommandsTickByTick) {
         {{"C-4 01 30 784", ""}, {32, 32, 43, 47, 43, 32, 32}},
         {{"C-4 01 30 E72", "... .. .. 7F2"}, {32, 32, 32, 32, 32, 32, 32, 39, 39, 39, 25, 25}},
         {{"C-4 01 .. T10"}, {64, 64, 0, 64, 64, 0}},
-        {{"C-4 01 .. EC2"}, {64, 64, 0, 0}},
+        {{"C-4 01 .. EC2", "... .. 50 EC0"}, {64, 64, 0, 0, 0, 0, 64, 0}},
         {{"C-4 01 20", "C-4 01 30 ED2"}, {16, 16, 16, 16, 16, 16, 16, 16, 32, 32}},
         {{"C-4 01 .. ED0"}, {64, 64}},
         {{"C-4 01 .. R72"}, {64, 64, 32, 32, 16, 16}},
@@ -204,11 +204,12 @@ TEST_F(TrackerTest, EnvelopesSustainLoopAndFade) {
 
 TEST_F(TrackerTest, SamplesStartWhereAndAsTheyShould) {
     constexpr float kFramesPerTick = 8363.0f / 50;
-    start(withRamp({.patterns = {{"C-4 01 .. 902", "... .. .. E93", "D-4 .. .. 300"}}}));
-    mix(3 * kRow);
+    start(withRamp({.patterns = {{"C-4 01 .. 902", "... .. .. E93", "D-4 .. .. 300", "C-4 01 .. 900"}}}));
+    mix(4 * kRow);
     EXPECT_NEAR(toFrame(heard.left[kFadeFrames]), 512 + kFadeFrames * 8363.0f / 44100, 0.1f);
     EXPECT_NEAR(toFrame(heard.left[kRow + 4 * kTick]), kFramesPerTick, 0.1f) << "retriggered on the fourth tick";
     EXPECT_NEAR(toFrame(heard.left[2 * kRow + kTick]), 4 * kFramesPerTick, 0.1f) << "a glide does not restart";
+    EXPECT_NEAR(toFrame(heard.left[3 * kRow + kTick]), 512 + kFramesPerTick, 0.1f) << "0 repeats the last offset";
 
     start(withRamp({.patterns = {{"C-4 01", "=== .. .. ED2", "... .. .. 920", "C-4 01"}},
                     .volumeEnvelope = {3, {0, 64, 9, 64}, 0}}));
