@@ -128,8 +128,12 @@ public class CreatureTests : StageTest
     public IEnumerator ACreatureThatMissesTheHeroComesBackForHim()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TPEnemy hopper = Place(hoppers, Ahead(-300));
+        TPEnemy hopper = Place(hoppers, Ahead(60));
         yield return Frames(2);
+        hopper.transform.Face(Vector3.right);
+        yield return Seconds(0.7f);
+        Vector3 wayToHero = Hero.position - hopper.transform.position;
+        Check.True(Vector3.Angle(hopper.transform.forward, wayToHero) < 30, "in sight it steers for him");
         Hero.position = new Vector3(450, 0, -300);
         ExpectLog("The hero is hit by Hopper0");
         yield return Until(() => TPGameState.lives == 2, 30, "it reaches him");

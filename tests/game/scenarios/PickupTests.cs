@@ -59,6 +59,7 @@ public class PickupTests : StageTest
         yield return Until(() => TPHud.NoticeShowing, 0.2f, "a notice about " + item.name);
         Check.Equal("NoticeStockFull", Hud.noticeText.texture.name);
         Check.True(item.enabled && change(0) == most, item.name + " stays");
+        yield return Until(() => kind == cogs || item.transform.position.y > 30, 0.5f, item.name + " hops");
         Check.True(((TPBlinkEffectC)item.visual).trackedRenderer.enabled, item.name + " is seen from nearby");
 
         Hero.position = Vector3.zero;
