@@ -26,6 +26,14 @@ double ReadNumber(const SourceNode& value, const TypeTree& type) {
     return number;
 }
 
+/// How fast the quaternion of these angles changes as they do. Both are in degrees.
+Quaternionf GetTurnSlope(const Vector3f& angles, const Vector3f& anglesPerSecond) {
+    const Vector3f speed = anglesPerSecond * Deg2Rad(1);
+    const float moment = 0.01f / std::max(Magnitude(speed), 0.01f);
+    const auto turnAt = [&](float time) { return EulerToQuaternion(angles * Deg2Rad(1) + speed * time); };
+    return (turnAt(moment) - turnAt(-moment)) * (0.5f / moment);
+}
+
 class Assigner {
 public:
     explicit Assigner(const ReferenceFinder& findReferences) : m_FindReferences(findReferences) {}
@@ -84,7 +92,13 @@ private:
         for (const auto& [name, value] : map.Entries()) {
             Field* member = field.Find(name);
             if (!member) value.Fail("there is no field '" + name + "'; there are " + ListMemberNames(field));
-            Assign(*member, value);
+            const bool isTurnSlope =
+                member->GetType().type == "Quaternionf" && member->GetType().name.ends_with("Slope");
+            if (isTurnSlope && value.IsList() && value.Items().size() == 3) {
+                member->Set(GetTurnSlope(map["value"].Vector(), value.Vector()));
+            } else {
+                Assign(*member, value);
+            }
         }
     }
 

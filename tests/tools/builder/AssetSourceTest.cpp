@@ -240,15 +240,28 @@ bones: {Hub: {at: [0, 0, 0]}}
 parts: [{bone: Hub, color: red, box: 2}]
 clips: {Spin: {length: 1, loop: true, bones: {Hub: {turn: [[0, 0, 0], [0, 90, 0], [0, 180, 0], [0, 270, 0]]}}}}
 )");
-    Play("objects: {Wheel: {model: Wheel, Animation: {animation: Wheel/Spin}}}");
-    Animation& animation = *GameObject::Find("Wheel")->FindComponent<Animation>();
-    const Transform& hub = *GameObject::Find("Wheel/Hub");
-    animation.UpdateAnimation(0);
-    for (int i = 1; i <= 40; ++i) {
-        const Quaternionf before = hub.GetRotation();
-        animation.UpdateAnimation(i / 20.0);
-        const float halfAngle = std::acos(std::abs(Dot(before, hub.GetRotation())));
-        EXPECT_NEAR(Rad2Deg(2 * halfAngle), 18, 0.1) << i;
+    // A slope is in degrees a second, as the angles are in degrees.
+    content.Write("assets/all.yaml", R"(
+Mill: {class: AnimationClip, fields: {m_WrapMode: 2, m_RotationCurves: {curve: {m_Curve: [
+  {time: 0, value: [20, 0, 0], outSlope: [0, 0, 360]},
+  {time: 0.25, value: [20, 0, 90], inSlope: [0, 0, 360], outSlope: [0, 0, 360]},
+  {time: 0.5, value: [20, 0, 180], inSlope: [0, 0, 360], outSlope: [0, 0, 360]},
+  {time: 0.75, value: [20, 0, 270], inSlope: [0, 0, 360], outSlope: [0, 0, 360]},
+  {time: 1, value: [20, 0, 360], inSlope: [0, 0, 360]}]}}}}
+)");
+    Play(
+        "objects: {Wheel: {model: Wheel, Animation: {animation: Wheel/Spin}},"
+        " Mill: {Animation: {animation: Mill, animations: Mill}}}");
+    for (const auto& [name, turning] : {std::pair{"Wheel", "Wheel/Hub"}, {"Mill", "Mill"}}) {
+        Animation& animation = *GameObject::Find(name)->FindComponent<Animation>();
+        const Transform& hub = *GameObject::Find(turning);
+        animation.UpdateAnimation(0);
+        for (int i = 1; i <= 40; ++i) {
+            const Quaternionf before = hub.GetRotation();
+            animation.UpdateAnimation(i / 20.0);
+            const float halfAngle = std::acos(std::abs(Dot(before, hub.GetRotation())));
+            EXPECT_NEAR(Rad2Deg(2 * halfAngle), 18, 0.1) << name << i;
+        }
     }
 }
 
