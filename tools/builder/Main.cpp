@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <cstdio>
 #include <exception>
 #include <string_view>
@@ -14,6 +16,9 @@ int main(int argc, char** argv) {
                      argv[0]);
         return 2;
     }
+    // Each layer of a drawing takes some megabytes for a moment. The system would clear them anew every time.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
     // The engine's start-up chatter is no part of a build's output. Its complaints come back as an exception.
     vexil::SetConsoleWriter([](std::string_view) {});
     try {
