@@ -123,20 +123,32 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     EXPECT_THAT(door.witness.Take(), ElementsAre());
 }
 
-TEST_F(CharacterControllerTest, APassengerWhoIsTeleportedBeforeAStepIsThereInTheNextOne) {
-    hero.transform.SetParent(engine.CreateGameObject("Ship").FindComponent<Transform>());
-    engine.RunFrames(2);
-    std::vector<float> heights;
-    engine.steps.fixedStep = [&] {
-        if (heights.empty()) character.Teleport({4, 1.08f, 0});
-        RaycastHit hit;
-        GetPhysicsManager().Raycast({4, 9, 0}, {0, -1, 0}, 20, hit, ~0u);
-        heights.push_back(hit.point.y);
-    };
-    engine.RunFrames(1, 0.07f);
-    engine.steps.fixedStep = {};
-    ASSERT_GT(heights.size(), 1);
-    EXPECT_GT(heights[1], 1);
+TEST_F(CharacterControllerTest, APassengerWhoIsPutSomewhereBeforeAStepIsThereInTheNextOne) {
+    Transform* ship = engine.CreateGameObject("Ship").FindComponent<Transform>();
+    hero.transform.SetParent(ship);
+    for (const bool isReborn : {false, true}) {
+        engine.RunFrames(2);
+        if (isReborn) {  // Meanwhile the ship goes on.
+            hero.gameObject.DeactivateComponents();
+            ship->SetPosition({0, 0, 3});
+        }
+        std::vector<float> heights;
+        engine.steps.fixedStep = [&] {
+            if (heights.empty() && isReborn) {
+                hero.transform.SetPosition({4, 1.08f, 0});
+                hero.gameObject.Activate();
+            } else if (heights.empty()) {
+                character.Teleport({4, 1.08f, 0});
+            }
+            RaycastHit hit;
+            GetPhysicsManager().Raycast({4, 9, 0}, {0, -1, 0}, 20, hit, ~0u);
+            heights.push_back(hit.point.y);
+        };
+        engine.RunFrames(1, 0.07f);
+        engine.steps.fixedStep = {};
+        ASSERT_GT(heights.size(), 1);
+        EXPECT_GT(heights[1], 1) << isReborn;
+    }
 }
 
 TEST_F(CharacterControllerTest, StaysOnTheFloorIfItIsPutThereWithTheSpeedOfAFall) {
