@@ -119,7 +119,8 @@ TEST_F(Materials, ShadersAreFoundByNameOrFormerName) {
 
 TEST_F(Materials, SurviveWriteAndReadAndKeepTheFirstOfARepeatedName) {
     Material& source = CreateTinted();
-    source.SetColor(color, {1, 0, 1, 1});
+    source.SetColor(color, {0, 0, 1, 1});
+    source.SetColorComponent(color, 0, 1);
     source.SetTexture(mainTex, &CreateTexture(2, 1, {{255, 255, 0, 255}, {0, 255, 255, 255}}));
     source.SetTexturePlacementComponent(mainTex, ShaderLang::TexturePlacement::kOffsetX, -0.25f);
     source.SetColor(FastPropertyName("_Undeclared"), ColorRGBAf::kWhite);

@@ -22,7 +22,9 @@ protected:
         return chosen;
     }
 
-    Material& matte = CreateMaterial("Lighting On Material { Diffuse (1, 1, 1) Ambient (1, 1, 1) }");
+    // The unlit pass adds nothing, and leaves the lit one its lamps.
+    Material& matte = CreateMaterial(
+        "Lighting On Material { Diffuse (1, 1, 1) Ambient (1, 1, 1) } } Pass { Blend One One Fog { Mode Off }");
     Renderer& wall = AddQuad(matte, {0, 0, 10});
 };
 

@@ -107,6 +107,8 @@ public class ControlTests : GUITest
         yield return Release();
         yield return Tap(210, 35);
         Check.Near(70, reversed);
+        yield return Tap(210, 38);      // On the thumb, which has come there.
+        Check.Near(70, reversed);
         yield return Press(305, 5);
         yield return Move(305, 9);
         yield return Move(309, 9);
