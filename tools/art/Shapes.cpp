@@ -108,7 +108,6 @@ std::vector<Triangle> Rod(const SourceNode& path, int sides) {
 std::vector<Triangle> Plate(const SourceNode& outline, float thickness) {
     Ring bottom;
     for (const auto& row : ReadRows(outline, 2, 3)) bottom.push_back({row[0], -thickness / 2, row[1]});
-    if (Cross(bottom[1] - bottom[0], bottom[2] - bottom[1]).y < 0) std::ranges::reverse(bottom);
     Ring top = bottom;
     for (Vector3f& point : top) point.y += thickness;
     return Loft({bottom, top});
