@@ -1120,6 +1120,20 @@ TEST_F(MeshContacts, ABallRestsOnABluntTipWhereItIsAboveNoTriangle) {
     }
 }
 
+TEST_F(MeshContacts, ABallLiesStillInAGutter) {
+    const MeshData gutter = gridMesh(8, 1, [](float x, float) { return 0.4f * std::fabs(x - 4); });
+    for (const Ground kind : kGrounds) {
+        startOn(describeGround(gutter, kind));
+        const PhActor& ball = addBody({4, 1.5f, 4.5f}, kUnitBall);
+        run(50);
+        const PhVec3 place = ball.getGlobalPosition();
+        for (int step = 0; step < 50; ++step) {
+            run(1);
+            ASSERT_THAT(ball.getGlobalPosition(), IsNear(place, 0.002f)) << static_cast<int>(kind);
+        }
+    }
+}
+
 TEST_F(MeshContacts, ABallIsHeldUpByARidgeThatItIsHardlyBeside) {
     const MeshData roof = gridMesh(8, 1, [](float x, float) { return -0.1f * std::fabs(x - 4); });
     for (const Ground kind : kGrounds) {
