@@ -86,6 +86,7 @@ public class LifeCycleTests : ScriptTest
         ExpectLog("Script error: Update() can not take parameters.\nThe method is in the class Misfit.");
         ExpectLog("Script error: Awake() can not be a coroutine.");
         ExpectLog("Script error: OnCollisionEnter\nThis message parameter has to be of type: Collision\nThe message");
+        ExpectLog("Script error: OnTriggerEnter\nThis message parameter has to be of type: ");
         ExpectLog("Script error: OnApplicationQuit\nThe message may not have any parameters.");
         ExpectLog("Script error: OnRenderImage.\nThe function must have exactly 2 parameters.");
         Spawn<Misfit>();
@@ -203,6 +204,8 @@ public class LifeCycleTests : ScriptTest
         private IEnumerator Awake() => null;
 
         private void OnCollisionEnter(int other) { }
+
+        private void OnTriggerEnter(GameObject other) { }
 
         private void OnApplicationQuit(bool really) { }
 

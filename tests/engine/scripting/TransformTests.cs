@@ -29,19 +29,23 @@ public class TransformTests : ScriptTest
 
     public void RotateTurnsAboutOwnOrWorldAxes()
     {
-        Transform own = MakeChild(), world = MakeChild(), aboutUp = MakeChild(), orbiting = MakeChild();
+        Transform own = MakeChild(), world = MakeChild(), aboutOwnUp = MakeChild();
+        Transform aboutUp = MakeChild(), orbiting = MakeChild();
         Vector3 ownExpected = own.TransformDirection(Euler(0, 90, 15, Probe));
         Vector3 worldExpected = Euler(0, 90, 15, world.TransformDirection(Probe));
+        Vector3 ownUpExpected = aboutOwnUp.TransformDirection(Euler(0, 70, 0, Probe));
         Vector3 upExpected = Euler(0, 70, 0, aboutUp.TransformDirection(Probe));
         Vector3 orbitExpected = Vector3.one + Euler(0, 70, 0, orbiting.TransformPoint(Probe) - Vector3.one);
 
         own.Rotate(0, 90, 15);
         world.Rotate(0, 90, 15, Space.World);
+        aboutOwnUp.Rotate(Vector3.up, 70);
         aboutUp.Rotate(Vector3.up, 70, Space.World);
         orbiting.RotateAround(Vector3.one, Vector3.up, 70);
 
         Check.Near(ownExpected, own.TransformDirection(Probe), Tolerance);
         Check.Near(worldExpected, world.TransformDirection(Probe), Tolerance);
+        Check.Near(ownUpExpected, aboutOwnUp.TransformDirection(Probe), Tolerance);
         Check.Near(upExpected, aboutUp.TransformDirection(Probe), Tolerance);
         Check.Near(orbitExpected, orbiting.TransformPoint(Probe), Tolerance);
     }

@@ -273,6 +273,8 @@ public class ControlTests : GUITest
         CheckNotes("");
         yield return Show(GUIDriver.PressReturn);
         CheckNotes("abcd");
+        yield return Show(() => { });
+        CheckNotes("");         // What is entered is news only once.
 
         text = "abc";
         yield return Tap(150, 150);
