@@ -16,9 +16,10 @@ int main(int argc, char** argv) {
                      argv[0]);
         return 2;
     }
-    // Each layer of a drawing takes some megabytes for a moment. The system would clear them anew every time.
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    // Each layer of a drawing takes some megabytes for a moment, which the system would clear anew every time. Songs
+    // take more, and give that back.
+    mallopt(M_MMAP_THRESHOLD, 8 << 20);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
     // The engine's start-up chatter is no part of a build's output. Its complaints come back as an exception.
     vexil::SetConsoleWriter([](std::string_view) {});
     try {
