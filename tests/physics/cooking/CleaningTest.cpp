@@ -126,6 +126,27 @@ TEST(DropBuriedSurfaces, LeavesARoomBetweenASlabItsWallsAndARoof) {
     EXPECT_EQ(clean.mesh.triangles.size(), house.triangles.size());
 }
 
+TEST(DropBuriedSurfaces, LeavesTheTwoSidedWallOfADrumWithOneSidedLids) {
+    constexpr uint32_t kSides = 8;
+    MeshData drum;
+    for (uint32_t k = 0; k < 2 * kSides; ++k) {
+        const float angle = 2 * kPi * static_cast<float>(k / 2) / kSides;
+        drum.vertices.emplace_back(std::cos(angle), k % 2, std::sin(angle));
+    }
+    for (uint32_t a = 0; a < 2 * kSides; a += 2) {
+        const uint32_t b = (a + 2) % (2 * kSides);
+        for (const TriangleIndices& wall :
+             {TriangleIndices{a, b, a + 1}, {a, a + 1, b}, {b, b + 1, a + 1}, {b, a + 1, b + 1}})
+            drum.triangles.push_back(wall);
+        if (a == 0 || b == 0) continue;
+        drum.triangles.push_back({0, a, b});
+        drum.triangles.push_back({1, b + 1, a + 1});
+    }
+    CleanMesh clean = consolidate(indexed(drum)).value();
+    dropBuriedSurfaces(clean);
+    EXPECT_EQ(clean.mesh.triangles.size(), drum.triangles.size());
+}
+
 TEST(DropBuriedSurfaces, LeavesABeamThatSticksOutOfABlock) {
     // It begins at an upright edge of the block.
     MeshData model = boxMesh(PhVec3(1));
