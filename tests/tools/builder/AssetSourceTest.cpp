@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "base/Clock.h"
 #include "base/math/Intersection.h"
 #include "engine/animation/Animation.h"
@@ -121,7 +123,9 @@ Fade: {class: AnimationClip, fields: {floatCurves: [
         EXPECT_EQ(LoadResource<Texture2D>(hat).GetSettings().m_WrapMode, TextureWrapMode::kRepeat) << hat;
     }
     EXPECT_FALSE(LoadResource<Texture2D>("Icon").HasMipMap());
-    EXPECT_TRUE(LoadResource<Texture2D>("Button").HasMipMap()) << "a small window draws it smaller";
+    auto& button = LoadResource<Texture2D>("Button");
+    EXPECT_TRUE(button.HasMipMap()) << "a small window draws it smaller";
+    EXPECT_LT(std::log2(3 / 2.0f) + button.GetSettings().m_MipBias, 0.5f) << "one of sharpness 2 blurs it";
     EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
     // It looks as its shader says. What a script gives it stays in copies, and a picture in use.
     auto& blank = LoadResource<Material>("Blank");
