@@ -288,7 +288,8 @@ TEST_F(EffectTest, TheChorusStillSwingsAfterManyTurns) {
     // As many turns as the default rate makes in 12 minutes.
     mix(30 * kTestSampleRate);
     effect->setParameter(ChorusDSP::kRate, 1);
-    play(MakeSine(1000, kTestSampleRate), kModeLoop);
+    const Signal tone = MakeSine(1000, kTestSampleRate);
+    play(tone, kModeLoop);
     mix(kTestSampleRate);
 
     // The delay swings by 0.03 * 1764 frames, once a second.
@@ -298,6 +299,8 @@ TEST_F(EffectTest, TheChorusStillSwingsAfterManyTurns) {
         pitches.push_back(vexil::GetFrequency(std::span(swung).subspan(at, 2205)));
     EXPECT_NEAR(std::ranges::max(pitches), 1007.5f, 1);
     EXPECT_NEAR(std::ranges::min(pitches), 992.5f, 1);
+    // The tap also reads between the frames of its line: from one to the next it would crackle.
+    EXPECT_NEAR(vexil::GetLargestStep(swung) / GetRms(swung), vexil::GetLargestStep(tone) / GetRms(tone), 0.005f);
 }
 
 TEST_F(EffectTest, AChorusWithFeedbackDiesAway) {
@@ -307,11 +310,12 @@ TEST_F(EffectTest, AChorusWithFeedbackDiesAway) {
     EXPECT_LT(GetRms(mix(kTestSampleRate)), 0.001f);
 }
 
-TEST_F(EffectTest, TheRoomAnswersAfterItsShortestCombsAndFreezes) {
+TEST_F(EffectTest, TheRoomAnswersAfterItsShortestLinesAndFreezes) {
     use(CHIME_DSP_TYPE::kReverb);
     play({kImpulse}).setPan(-1);
-    expectEchoes(mix(1188), {{0, 1.32f}, {1116, 0.01485f}});
-    expectEchoes(heard.right, {{1139, 0.01485f}});
+    // The last has come from the shortest allpass, without which the tail would sound like a pipe.
+    expectEchoes(mix(1356), {{0, 1.32f}, {1116, 0.01485f}, {1188, 0.01485f}, {1277, 0.01485f}, {1341, -0.01485f}});
+    expectEchoes(heard.right, {{1139, 0.01485f}, {1211, 0.01485f}, {1300, 0.01485f}});
 
     effect->setParameter(ReverbDSP::kWidth, 0);
     play().setPan(-1);
