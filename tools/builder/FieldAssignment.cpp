@@ -93,7 +93,7 @@ private:
             Field* member = field.Find(name);
             if (!member) value.Fail("there is no field '" + name + "'; there are " + ListMemberNames(field));
             const bool isTurnSlope =
-                member->GetType().type == "Quaternionf" && member->GetType().name.ends_with("Slope");
+                field.GetType().type == "Keyframe" && member->GetType().type == "Quaternionf" && name != "value";
             if (isTurnSlope && value.IsList() && value.Items().size() == 3) {
                 member->Set(GetTurnSlope(map["value"].Vector(), value.Vector()));
             } else {

@@ -118,7 +118,7 @@ objects:
       slot: 3
       label: "$$5"
       offset.y: 4
-      aim: [0, 45, 0]
+      groundSlope: [0, 45, 0]
       tint: [$rose, 0.25]
       targets: [Water, 1]
       waves: [{boss: true, wait: 2}, [false, 0.5, ~], {boss: true}]
@@ -126,7 +126,7 @@ objects:
       paint: Paint
       manual: Gun
 )");
-    for (const char* line : {"numbers 3 True 2.5 '$5' 18 3", "offset 0 4 0, aim 45", "tint 1 0 0.25", "wave True 2",
+    for (const char* line : {"numbers 3 True 2.5 '$5' 18 3", "offset 0 4 0, slope 45", "tint 1 0 0.25", "wave True 2",
                              "wave False 0.5 0", "wave True 7 0", "paint Paint", "12 pages in Leather"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }

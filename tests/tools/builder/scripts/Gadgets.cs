@@ -23,7 +23,7 @@ public class Turret : Gadget
     public string label;
     public float range = 2.5f;
     public Vector3 offset;
-    public Quaternion aim;
+    public Quaternion groundSlope;
     public Color tint;
     public LayerMask targets;
     public Wave[] waves;
@@ -39,7 +39,7 @@ public class Turret : Gadget
     void Awake()
     {
         Log($"numbers {slot} {armed} {range} '{label}' {targets.value} {scores.Count}");
-        Log($"offset {offset.x} {offset.y} {offset.z}, aim {Mathf.Round(aim.eulerAngles.y)}");
+        Log($"offset {offset.x} {offset.y} {offset.z}, slope {Mathf.Round(groundSlope.eulerAngles.y)}");
         Log($"tint {tint.r} {tint.g} {tint.a}");
         foreach (Wave wave in waves)
             Log($"wave {wave.boss} {wave.wait} {wave.followers.Count}");
