@@ -23,6 +23,8 @@ constexpr float kParticleLimit = ParticleEmitter::kMaxParticleCount;
 /// Lets even a particle born without energy survive the animator's first step.
 constexpr float kBirthEnergyMargin = 0.001f;
 constexpr float kSmallestDeltaTime = 0.00001f;
+/// Seconds. What lives for longer, such as stars, is there to stay, and may all come at once.
+constexpr float kLongestStream = 30;
 /// An emitter that comes back no farther from its old place than this share of its cloud's size has not jumped.
 constexpr float kNearbyShare = 0.2f;
 
@@ -41,6 +43,14 @@ uint32_t GetStreamSize(const EmissionSettings& settings, float deltaTime) {
     // Those that this frame will end are still there. After a long frame that must not make for a puff.
     const float presence = settings.maxEnergy + 2 * std::min(deltaTime, settings.maxEnergy);
     return SaturatingCast<uint32_t>(std::ceil(std::min(kParticleLimit, settings.maxEmission * presence)));
+}
+
+/// How much of a stream can be drawn. It is thinned evenly: at its full rate until there is no more room, dense snow
+/// would come in sheets, with clear air between them.
+float GetShareWithRoom(const EmissionSettings& settings, float deltaTime) {
+    const float life = (settings.minEnergy + settings.maxEnergy) / 2;
+    const float count = (settings.minEmission + settings.maxEmission) / 2 * (life + 2 * deltaTime);
+    return life < kLongestStream && count > kParticleLimit ? kParticleLimit / count : 1;
 }
 
 ScriptParticle ToScriptParticle(const Particle& particle) {
@@ -170,7 +180,8 @@ void ParticleEmitter::EmitForFrame(float deltaTime) {
     const float emission = gParticleRandom.emissionRate.RangeFloat(m_Settings.minEmission, m_Settings.maxEmission);
     size_t count = 0;
     if (!m_Settings.oneShot) {
-        m_EmissionRemainder = std::min(kParticleLimit, m_EmissionRemainder + emission * deltaTime);
+        const float wanted = emission * GetShareWithRoom(m_Settings, deltaTime) * deltaTime;
+        m_EmissionRemainder = std::min(kParticleLimit, m_EmissionRemainder + wanted);
         count = SaturatingCast<uint32_t>(m_EmissionRemainder);
         m_EmissionRemainder -= static_cast<float>(count);
     } else if (m_Particles.empty()) {

@@ -99,15 +99,19 @@ TEST_F(ParticleSimulation, EmitsAtItsRateUpToOneLifetimesWorth) {
     EXPECT_NEAR(particles.size(), 200, 20) << "on average";
 }
 
-TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLive) {
+TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLiveAndHoweverDenseItIs) {
     AddAnimator();
-    for (const auto& [rate, life] : {std::pair{300.0f, 0.2f}, {60, 0.05f}, {50, 3}}) {
+    struct Case {
+        float rate, life, drawnRate;
+    };
+    for (const auto& [rate, life, drawnRate] :
+         {Case{300, 0.2f, 300}, Case{60, 0.05f, 60}, Case{50, 3, 50}, Case{5000, 4, 4000}}) {
         settings = {.minEnergy = life, .maxEnergy = life, .minEmission = rate, .maxEmission = rate};
         for (int frame = 0; frame < 200; ++frame) {
             engine.RunFrames(1, 1 / 30.0);
             const auto born = std::ranges::count_if(
                 particles, [](const Particle& particle) { return particle.energy > particle.startEnergy; });
-            ASSERT_NEAR(born, rate / 30, 1) << "with a life of " << life << " in frame " << frame;
+            ASSERT_NEAR(born, drawnRate / 30, 1) << "with a life of " << life << " in frame " << frame;
         }
     }
 }
@@ -135,6 +139,13 @@ TEST_F(ParticleSimulation, AJetOfAnEmitterInMotionHasNoGapsAlsoWhileAClipChanges
 TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
     settings = {.minEnergy = 0.25f, .maxEnergy = 0.25f, .minEmission = 20.4f, .maxEmission = 20.4f, .oneShot = true};
     ParticleAnimator& animator = AddAnimator();
+    const PPtr<GameObject> gameObject = emitter.GetGameObject();
+    animator.SetAutodestruct(true);
+    emitter.SetEmit(false);
+    engine.RunFrames(2, 0.1);
+    ASSERT_NE(gameObject.GetIfLoaded(), nullptr) << "it waits until a script lights it";
+    emitter.SetEmit(true);
+    animator.SetAutodestruct(false);
     std::vector<size_t> counts;
     for (int frame = 0; frame < 5; ++frame) {
         emitter.AwakeAfterLoad(AwakeMode::kDefault);
@@ -143,7 +154,6 @@ TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
     }
     EXPECT_THAT(counts, testing::ElementsAre(20, 20, 20, 0, 20));
 
-    const PPtr<GameObject> gameObject = emitter.GetGameObject();
     gameObject->DeactivateComponents();
     gameObject->Activate();
     engine.RunFrames(1, 0.1);
@@ -283,11 +293,15 @@ TEST_F(ParticleSimulation, OnlyWorldSpaceParticlesInheritTheEmittersPoseAndMotio
 
 TEST_F(ParticleSimulation, ParticlesFillTheWholeEllipsoidEvenly) {
     emitter.SetEllipsoid({2, 4, 1});
+    transform.SetRotation(AngleAxis(kPi / 2, Vector3f::kZAxis));
     emitter.Emit(8000);
-    const auto inner = std::ranges::count_if(particles, [](const Particle& particle) {
-        return SqrMagnitude(Scale(particle.position, {0.5f, 0.25f, 1})) < Sqr(0.5f);
-    });
-    EXPECT_NEAR(inner, 1000, 100) << "half the size is an eighth of the volume";
+    const auto countWithin = [&](float size) {
+        return std::ranges::count_if(particles, [size](const Particle& particle) {
+            return SqrMagnitude(Scale(particle.position, {0.25f, 0.5f, 1})) < Sqr(size);
+        });
+    };
+    EXPECT_EQ(countWithin(1.001f), 8000) << "it turns with its object";
+    EXPECT_NEAR(countWithin(0.5f), 1000, 100) << "half the size is an eighth of the volume";
 }
 
 TEST_F(ParticleSimulation, TangentVelocityRunsAroundTheEmitterOverItAndAwayFromIt) {

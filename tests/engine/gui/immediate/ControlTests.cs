@@ -55,6 +55,11 @@ public class ControlTests : GUITest
         yield return Frame();
         yield return Release();
         Check.Equal(4, repeats, "none while it is disabled");
+        hasFuel = true;
+        yield return Press(150, 150);
+        yield return Move(350, 150);
+        yield return Release();
+        Check.Equal(5, repeats, "none while the finger is beside it");
         yield return Tap(10, 10);
         yield return Tap(10, 10);
         CheckNotes("True False");

@@ -152,6 +152,9 @@ public class DrawingTests : GUITest
         Check.True(above.width == 64 && above.height > 32 + text.y / 2, "one above the other at " + above);
         for (int x = 10; x < 10 + (64 - text.x) / 2 - 1; x++)
             Check.Equal(0f, GUIDriver.GetPixel(x, 52 + (int)text.y / 2).r, "the text is below the picture's middle");
+        content.text = "MMMMMMMMMMMM";
+        yield return Frame();
+        Check.Equal(0f, GUIDriver.GetPixel(12, 22).r, "the picture is above the text's middle");
 
         style = new GUIStyle { m_WordWrap = true };
         style.normal.textColor = Color.white;
