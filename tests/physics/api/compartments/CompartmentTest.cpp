@@ -395,6 +395,7 @@ TEST_F(Compartments, RunAtTheirOwnPace) {
     EXPECT_NEAR(secondsSimulatedIn(4), 2 * kDt, 1e-6f);
     EXPECT_NEAR(guest.getLinearVelocity().x, 8 * kDt / 2, 1e-6f);
 
+    scene->setTiming(kDt / 2, 8, PhTimeStepMethod::kFixed);
     compartment->setTiming(kDt / 4, 3, PhTimeStepMethod::kFixed);
     EXPECT_NEAR(secondsSimulatedIn(1), 0.5f * 3 * kDt / 4, 1e-6f);
     EXPECT_EQ(compartment->getTiming().lastSubstepCount, 3u);
