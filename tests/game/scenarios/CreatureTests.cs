@@ -62,6 +62,11 @@ public class CreatureTests : StageTest
         Vector3 place = hopper.position;
         yield return Seconds(1);
         Check.Near(20, Vector3.Distance(place, hopper.position), 2, "a second's way near the dome");
+        yield return Until(() => !TPStageProp.sheltering, 10, "the dome falls");
+        yield return Seconds(1);
+        place = hopper.position;
+        yield return Frames(3);
+        Check.Near(5.6f, Vector3.Distance(place, hopper.position), 0.3f, "the way of a tenth of a second after it");
     }
 
     public IEnumerator AGulperGrowsOnMitesAndChargesTheFasterForIt()

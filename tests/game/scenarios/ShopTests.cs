@@ -74,6 +74,9 @@ public class ShopTests : StageTest
         yield return Throughout(() => Mathf.Abs(target.position.z - 8) < 6, 3, "it keeps its line");
         Check.True(target.position.x > 150, "it has passed the beacon");
         Check.True(bolts.ActiveCount > 3, $"{bolts.ActiveCount} bolts are in the air");
+        GUITexture marker = ((TPRoamingEnemy)Place(hives, new Vector3(40, 0, 0))).edgeMarker;
+        yield return Frames(3);
+        Check.True(marker.enabled && marker.pixelInset.x < Screen.width / 4, "a creature to its left is marked there");
     }
 
     public IEnumerator NeitherABoostNorAGulperTakesAVehicleThroughTheWall()
@@ -321,6 +324,7 @@ public class ShopTests : StageTest
         hives.DisableAll();
         GUITexture display = offer == TPOffer.Walker ? Hud.walkerHullGauge : Hud.skimmerHullGauge;
         Check.Equal((float)hull(), display.pixelInset.width, "the hull on display");
+        Check.Equal(offer == TPOffer.Skimmer ? -1f : 0, Hud.firePadGroup.position.x, "where the fire pad is");
         while (hull() > 0)
             yield return StartCoroutine(Ram(() => TPStageObjects.SpawnWanderer(target.position), hull, byWisp));
 

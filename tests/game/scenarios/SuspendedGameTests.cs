@@ -35,6 +35,7 @@ public class SuspendedGameTests : StageTest
         Check.Equal("Hard 1234 2 87 5 2 3", $"{TPFrontEndMenu.gameMode} {TPGameState.score} {TPGameState.lives} " +
                     $"{TPGameState.gauge} {TPGameState.dropCount} {TPGameState.itemACount} {TPGameState.itemBCount}");
         Check.Equal(87f, TPPlayer.instance.gaugeBar.pixelInset.width, "the gauge on display");
+        Check.Equal("1234", Hud.scoreText.text, "the score on display");
         Check.Equal(TPWeapon.Lob, TPGameState.weaponLevel);
         Check.Near(new Vector3(40, 0, -20), Hero.position);
         Check.Equal(7f, TPStageProp.shelterTime, "the dome");
