@@ -916,7 +916,7 @@ TEST_F(HingeJointTest, AScriptSteersACarWhoseHingedWheelsAreItsChildren) {
 TEST_F(HingeJointTest, ACarThatAScriptDrivesIntoAWallOrACrateThereStaysOnItsWheels) {
     door.gameObject.DeactivateComponents();
     AddGround();
-    for (const float crateMass : {0.0f, 1.0f, 100.0f}) {
+    for (const float crateMass : {0.0f, 0.1f, 100.0f}) {
         SCOPED_TRACE(crateMass);
         const bool hasCrate = crateMass > 0;
         std::vector<Thing> things{Add<BoxCollider>("Wall", {0, 2, hasCrate ? 6.5f : 4}, Motion::kStatic)};
