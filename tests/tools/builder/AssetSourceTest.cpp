@@ -191,19 +191,21 @@ TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
 }
 
 TEST_F(AssetSources, AModelSharesCornersAndBindsThemToItsBones) {
-    SetProject("resources: {'': {Mesh: [Lamp, Pin]}}");
+    SetProject("resources: {'': {Mesh: [Lamp, Pin, Leaf]}}");
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/Lamp.yaml", R"(
 bones: {Foot: {at: [0, 1, 0]}, Head: {parent: Foot, at: [0, 5, 0]}}
 parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
 )");
     content.Write("models/Pin.yaml", "parts: [{color: red, box: 0.0004}]");
+    content.Write("assets/Leaf.yaml", "Leaf: {class: Mesh, fields: {m_Vertices: [[0, 1, 0]], m_Colors: '#20c04080'}}");
     Play("objects: {}");
 
     const Mesh& mesh = LoadResource<Mesh>("Lamp");
     EXPECT_EQ(mesh.GetTotalIndexCount(), 36u);
     EXPECT_EQ(mesh.GetVertexCount(), 24u);
     EXPECT_EQ(LoadResource<Mesh>("Pin").GetVertexCount(), 24u) << "however small";
+    EXPECT_THAT(LoadResource<Mesh>("Leaf").GetGeometry().colors, testing::ElementsAre(ColorRGBA32{32, 192, 64, 128}));
     EXPECT_EQ(mesh.GetBounds().m_Center, (Vector3f{0, 5, 0}));
     const BoneInfluence& influence = mesh.GetGeometry().skin.front();
     EXPECT_EQ(std::pair(influence.boneIndex[0], influence.weight[0]), std::pair(1, 1.0f));
