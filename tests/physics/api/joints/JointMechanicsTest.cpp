@@ -1300,7 +1300,7 @@ TEST_F(JointTest, ABallJointThatABlowHasTurnedTooFarComesBackAtOnce) {
     }
 }
 
-TEST_F(JointTest, ATwistLimitAddsNoEnergyHoweverFarTheJointSwings) {
+TEST_F(JointTest, ATwistLimitOrSpringAddsNoEnergyHoweverFarTheJointSwings) {
     scene->setGravity({});
     RandomGeometry random;
     struct Pair {
@@ -1308,12 +1308,13 @@ TEST_F(JointTest, ATwistLimitAddsNoEnergyHoweverFarTheJointSwings) {
         float energy() const { return boxes[0]->computeKineticEnergy() + boxes[1]->computeKineticEnergy(); }
     };
     std::vector<std::pair<Pair, float>> pairs;
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 600; ++i) {
         const PhVec3 place(0, 0, 10.0f * i);
         const Pair pair{&addBox(place, {}), &addBox(place + kAxisX * 2, {})};
         auto desc = describe<PhSphericalJointDesc>(pair.boxes[0], pair.boxes[1], place + kAxisX, kAxisX);
-        desc.flags = PhSphericalFlag::kTwistLimit;
+        desc.flags = i < 300 ? PhSphericalFlag::kTwistLimit : PhSphericalFlag::kTwistSpring;
         desc.twistLimit = {{-0.3f}, {i % 2 ? 0.3f : 4.0f}};
+        desc.twistSpring = {50};
         scene->createJoint(desc);
         for (PhActor* box : pair.boxes) box->setAngularVelocity(random.vector(-3, 3));
         pairs.emplace_back(pair, 0);
@@ -1321,7 +1322,16 @@ TEST_F(JointTest, ATwistLimitAddsNoEnergyHoweverFarTheJointSwings) {
     run(5);
     for (auto& [pair, energy] : pairs) energy = pair.energy();
     run(400);
-    for (const auto& [pair, energy] : pairs) EXPECT_LT(pair.energy(), 1.1f * energy + 0.01f);
+    float gained = 0;  // By all that have springs.
+    for (size_t i = 0; i < pairs.size(); ++i) {
+        const auto& [pair, energy] = pairs[i];
+        if (i < 300) {
+            EXPECT_LT(pair.energy(), 1.1f * energy + 0.01f);
+        } else {
+            gained += pair.energy() - energy;
+        }
+    }
+    EXPECT_LT(gained, 0);
 }
 
 TEST_F(JointTest, AChainWithTwistLimitsSwingsNoHigherThanItFell) {
