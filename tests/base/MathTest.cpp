@@ -186,5 +186,19 @@ TEST(XorshiftRandom, FollowsThePublishedSequence) {
     EXPECT_FLOAT_EQ(random.RangeFloat(1, 0), static_cast<float>(2500872618u & 0x7FFFFF) / 8388607);
 }
 
+TEST(XorshiftRandom, SpreadsPointsEvenlyOverTheBall) {
+    XorshiftRandom random(4);
+    constexpr int kCount = 10000;
+    int inner = 0, upper = 0;
+    for (int i = 0; i < kCount; ++i) {
+        const Vector3f point = random.InsideUnitSphere();
+        inner += Magnitude(point) < 0.5f;
+        upper += point.y > 0.5f;
+    }
+    // A ball of half the radius has an eighth of the volume, and the cap above half the height 5 / 32.
+    EXPECT_NEAR(inner, kCount / 8, 150);
+    EXPECT_NEAR(upper, kCount * 5 / 32, 150);
+}
+
 }  // namespace
 }  // namespace vexil

@@ -62,6 +62,7 @@ public class AnimationTests : ScriptTest
         source.curve = AnimationCurve.Linear(0, 0, 2, 8);
         var copy = (Puppet)Instantiate(source);
         source.curve.RemoveKey(1);
+        Check.Equal(0f, source.curve.Evaluate(0.5f));
         Check.Near(2, copy.curve.Evaluate(0.5f));
     }
 }

@@ -226,9 +226,9 @@ TEST_F(TransformTest, TurnsAboutWorldAndParentAxes) {
 
     child.RotateAround({0, 1e-4f, 0}, kPi / 2);
     EXPECT_TRUE(IsNear(child.TransformDirection(Vector3f::kZAxis), Vector3f::kXAxis));
-    child.SetLocalRotation({});
+    child.SetLocalEulerAngles({90, 0, 0});
     child.RotateAroundLocal({0, 5, 0}, kPi / 2);
-    EXPECT_TRUE(IsNear(child.GetLocalEulerAngles(), {0, 90, 0}));
+    EXPECT_TRUE(IsNear(child.GetLocalEulerAngles(), {90, 90, 0})) << "about the parent's axis, not its own";
 }
 
 TEST_F(TransformTest, FindsByPath) {
@@ -240,8 +240,9 @@ TEST_F(TransformTest, FindsByPath) {
     hidden.GetGameObject()->DeactivateComponents();
 
     const std::pair<const char*, Transform*> inWorld[] = {
-        {"Play", &play},  {"Player", nullptr},      {"/Play/er/gun", &gun}, {"er/gun", &gun},
-        {"/er", nullptr}, {"Play/hidden", nullptr}, {"/", nullptr},         {"Play/er/onlyUnderTheTwin", nullptr}};
+        {"Play", &play},          {"Player", nullptr}, {"Plays", nullptr},
+        {"/Play/er/gun", &gun},   {"er/gun", &gun},    {"/er", nullptr},
+        {"Play/hidden", nullptr}, {"/", nullptr},      {"Play/er/onlyUnderTheTwin", nullptr}};
     for (const auto& [path, found] : inWorld) EXPECT_EQ(GameObject::Find(path), found) << path;
 
     const std::pair<const char*, Transform*> fromEr[] = {{"gun", &gun},      {"Gun", nullptr},       {"..", &play},
