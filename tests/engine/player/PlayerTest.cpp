@@ -25,6 +25,14 @@ using testing::ElementsAre;
 
 using PlayerTest = PlayerFixture;
 
+/// What a level plays from its start: 5000 frames of a quarter of full scale.
+void AddRadio(BundleAuthor& bundle, const char* level) {
+    const std::string file = MakeWav(Signal(5000, 0.25f));
+    AudioClip& clip = bundle.Add<AudioClip>("sharedassets0.assets");
+    clip.SetAudioData({.is3D = false}, {file.begin(), file.end()});
+    bundle.AddComponent<AudioSource>(level, bundle.AddGameObject(level, "radio")).SetAudioClip(&clip);
+}
+
 TEST_F(PlayerTest, StartsFromTheMandatoryManagersAlone) {
     ASSERT_TRUE(Start({}));
     EXPECT_EQ(ValidateManagerTable(), "");
@@ -79,6 +87,18 @@ TEST_F(PlayerTest, PausingIsAnnouncedOnceAndItsTimeNeverReachesTheGame) {
     Probe::TakeJournal();
     PlayerShutdown();
     EXPECT_THAT(Probe::TakeJournal(), ElementsAre("hero:OnApplicationQuit", "hero:Disable", "hero:Destroy"));
+}
+
+TEST_F(PlayerTest, APauseHoldsTheSound) {
+    ASSERT_TRUE(Start([](BundleAuthor& bundle) { AddRadio(bundle, "mainData"); }));
+    RunFrame();
+    Recording heard;
+    heard.Start(GetAudioManager().GetSystem());
+    for (const auto& [state, level] : {std::pair{PlayerState::kPaused, 0.0f}, {PlayerState::kRunning, 0.25f}}) {
+        SetPlayerPause(state);
+        RunFrame();
+        EXPECT_EQ(heard.left.back(), level);
+    }
 }
 
 TEST_F(PlayerTest, ANewLevelDoesNotMakeUpForItsLoadAndFirstPicture) {
@@ -212,10 +232,7 @@ TEST_F(PlayerTest, AStoredSourceIsHeardAndItsClipOutlastsARestartOfTheSoundEngin
 TEST_F(PlayerTest, WhatPlaysInANewLevelIsHeardFromItsStartHoweverLongThatLoads) {
     ASSERT_TRUE(Start([](BundleAuthor& bundle) {
         AuthorGame(bundle);
-        const std::string file = MakeWav(Signal(5000, 0.25f));
-        AudioClip& clip = bundle.Add<AudioClip>("sharedassets0.assets");
-        clip.SetAudioData({.is3D = false}, {file.begin(), file.end()});
-        bundle.AddComponent<AudioSource>("level0", bundle.AddGameObject("level0", "radio")).SetAudioClip(&clip);
+        AddRadio(bundle, "level0");
     }));
     FindProbe("hero").on["Destroy"] = [&] { m_Clock.Advance(1); };
     ChangeLevel(1);
