@@ -105,7 +105,7 @@ TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLiveAndHoweverDe
         float rate, life, drawnRate;
     };
     for (const auto& [rate, life, drawnRate] :
-         {Case{300, 0.2f, 300}, Case{60, 0.05f, 60}, Case{50, 3, 50}, Case{5000, 4, 4000}}) {
+         {Case{300, 0.2f, 300}, Case{60, 0.05f, 60}, Case{50, 3, 50}, Case{5000, 4, 4000}, Case{2000, 40, 2000}}) {
         settings = {.minEnergy = life, .maxEnergy = life, .minEmission = rate, .maxEmission = rate};
         for (int frame = 0; frame < 200; ++frame) {
             engine.RunFrames(1, 1 / 30.0);
