@@ -25,7 +25,7 @@ public class TPCameraZoom : MonoBehaviour
     const float CloseUpStep = 0.6f;
     const float ShakeStep = 4;
     /// Near enough to the edge of the stage that whoever stands in a corner of it is still whole in the picture.
-    const float DefaultEdge = 530;
+    const float DefaultEdge = TPGameState.ArenaHalfSize - 45;
     /// The edge of the stage that is nearest to the camera is this much closer to the centre than the others.
     const float NearEdgeInset = 20;
     static readonly Vector3 FollowOffset = new Vector3(0, 150, -170);

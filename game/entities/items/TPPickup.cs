@@ -8,7 +8,7 @@ public abstract class TPPickup : TPActor
     const float TossHeight = 50;
     const float TossSpread = 40;
     /// An item that lands this far out is put back to `ArenaLimit - ArenaInset`.
-    const float ArenaLimit = 560;
+    const float ArenaLimit = TPGameState.ArenaHalfSize - 15;
     const float ArenaInset = 10;
     const float HopHeight = 40;
     const float HopTime = 0.8f;

@@ -125,7 +125,7 @@ public class TPPopupWindow : MonoBehaviour
     {
         if (offer == TPOffer.Turret)
         {
-            TPGameState.turrets[TPGameState.turrets[0].enabled ? 1 : 0].enabled = true;
+            TPGameState.turrets.FirstFree.enabled = true;
         }
         else
         {

@@ -36,6 +36,9 @@ public sealed class TPObjectRing<T> where T : Behaviour
         }
     }
 
+    /// The first that is not in play; null when all of them are.
+    public T FirstFree => System.Array.Find(members, candidate => !candidate.enabled);
+
     public T this[int slot] => members[slot];
 
     /// Puts the next object into play. When it is still busy, it is simply moved.
@@ -55,7 +58,7 @@ public sealed class TPObjectRing<T> where T : Behaviour
     /// Puts the first object that is not in play into play; null when all of them are.
     public T LaunchFree(Vector3 position)
     {
-        T member = System.Array.Find(members, candidate => !candidate.enabled);
+        T member = FirstFree;
         return member != null ? Place(member, position) : null;
     }
 

@@ -10,12 +10,6 @@ public partial class TPGameState
     const float LongestPhase = 3600;
     const string TurretOn = "On";
 
-    static readonly TPSavedObject[] SavedTurrets =
-    {
-        new TPSavedObject("SavedColliderA"),
-        new TPSavedObject("SavedColliderB"),
-    };
-
     /// The other keys of a suspended game are simply overwritten by the next one.
     static readonly string[] ClearedKeys =
     {
@@ -138,13 +132,16 @@ public partial class TPGameState
         }
     }
 
+    /// The first is "SavedColliderA".
+    static TPSavedObject SavedTurret(int slot) => new TPSavedObject("SavedCollider" + (char)('A' + slot));
+
     static void SaveTurrets()
     {
         for (int i = 0; i < turrets.Count; i++)
         {
-            SavedTurrets[i][TurretOn] = turrets[i].enabled ? 1 : 0;
+            SavedTurret(i)[TurretOn] = turrets[i].enabled ? 1 : 0;
             if (turrets[i].enabled)
-                PlayerPrefs.SetFloat(SavedTurrets[i].Key(Value), turrets[i].timeLeft);
+                PlayerPrefs.SetFloat(SavedTurret(i).Key(Value), turrets[i].timeLeft);
         }
     }
 
@@ -152,10 +149,10 @@ public partial class TPGameState
     {
         for (int i = 0; i < turrets.Count; i++)
         {
-            if (SavedTurrets[i][TurretOn] != 1)
+            if (SavedTurret(i)[TurretOn] != 1)
                 continue;
             turrets[i].enabled = true;
-            turrets[i].timeLeft = ReadFloat(SavedTurrets[i].Key(Value), 0, TPColliderActorB.TurretTime);
+            turrets[i].timeLeft = ReadFloat(SavedTurret(i).Key(Value), 0, TPColliderActorB.TurretTime);
         }
     }
 }
