@@ -137,6 +137,16 @@ TEST_F(Bodies, GoOnAsTheyWereToldWhileTheyHadNoSize) {
     EXPECT_EQ(coin.body->GetVelocity(), Vector3f::kZero);
 }
 
+TEST_F(Bodies, AShotThatBreaksOnOneOfTwoPotsIsGoneForTheOther) {
+    Thing shot = Add("Shot", {}, Motion::kDynamic);
+    shot.body->SetUseGravity(false);
+    shot.body->SetVelocity({10, 0, 0});
+    Thing pots[] = {Add("Pot", {1.5f, 0, 0.5f}, Motion::kStatic), Add("Pot", {1.5f, 0, -0.5f}, Motion::kStatic)};
+    for (Thing& pot : pots) pot.witness.onEnter = [&](const MessageData&) { shot.gameObject.DeactivateComponents(); };
+    Step(10);
+    EXPECT_EQ(pots[0].witness.Take().size() + pots[1].witness.Take().size(), 1u);
+}
+
 TEST_F(Bodies, TellWhereTheSurfaceIsThatTheyHitHoweverFastTheyWere) {
     const auto drop = [this](const Thing& target, const Thing& thing) {
         std::optional<float> height;
@@ -308,6 +318,14 @@ TEST_F(Bodies, TheLastOfAMoveAndATransformChangeWinsPartByPart) {
     lift.transform.SetPosition({4, 0, 0});
     lift.body->MovePosition({5, 0, 0});
     Step();
+    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{5, 0, 0}));
+
+    engine.steps.afterUpdate = [&] { lift.body->MovePosition({8, 0, 0}); };
+    engine.RunFrames(1, 0.02);
+    engine.steps = {.fixedStep = [&] { lift.body->MovePosition({5, 0, 0}); }};
+    engine.RunFrames(1, 0.02);
+    engine.steps = {};
+    engine.RunFrames(5, 0.02);
     EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{5, 0, 0}));
 
     lift.body->MovePosition({NAN, 0, 0});
@@ -1701,6 +1719,12 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
         engine.RunFrames(1, 0.007);
         EXPECT_NEAR(door.transform.GetPosition().x - before, 0.007f, 1e-5f);
     }
+    // What appears between two steps is seen there at once.
+    Thing spark = Add("Spark", {5, 9, 9}, Motion::kDynamic);
+    spark.body->SetInterpolate(true);
+    engine.steps = {};
+    engine.RunFrames(1, 0.0001);
+    EXPECT_NEAR(spark.transform.GetPosition().x, 5, 1e-3f);
     // It falls asleep while it still creeps.
     puck.body->SetVelocity({0.1f, 0, 0});
     Step(40);
