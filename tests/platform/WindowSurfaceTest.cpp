@@ -86,6 +86,16 @@ TEST_F(WindowSurfaceTest, WithoutTheExtensionItIsNeverMultisampled) {
     EXPECT_EQ(ReadTexture(surface.GetColorTexture()), kRed);
 }
 
+TEST_F(WindowSurfaceTest, AResizeLeavesBoundWhatTheGameDrawsWithAndOn) {
+    WindowSurface surface(4, 4, {});
+    const WindowSurface monitor(4, 4, {});
+    const GLuint texture = ReserveTextureName();
+    gl.BindTexture(GL_TEXTURE_2D, texture);
+    surface.Resize(8, 8);
+    EXPECT_EQ(static_cast<GLuint>(GetGLInteger(GL_TEXTURE_BINDING_2D)), texture);
+    EXPECT_EQ(static_cast<GLuint>(GetGLInteger(GL_FRAMEBUFFER_BINDING_OES)), monitor.GetFramebuffer());
+}
+
 TEST_F(WindowSurfaceTest, ARoadTenCentimetresAboveTheGroundHidesItFromFarAway) {
     // What a camera with the default clip planes, 0.3 and 1000, writes for a point at that distance.
     const auto depthAt = [](float distance) { return 1000 / 999.7f * (1 - 0.3f / distance); };

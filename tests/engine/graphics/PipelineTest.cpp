@@ -57,6 +57,10 @@ TEST_F(Pipeline, BlendsMasksTestsAndCulls) {
         EXPECT_THAT(Draw(std::string("Color (1, 0.5, 0, 0.25) ") + pass, -0.5f), IsColor(expected)) << pass;
     }
 
+    CreateMaterial("ColorMask 0").SetPass(0);
+    device.Clear(kClearColor, kBackground);
+    EXPECT_THAT(CentrePixel(), IsColor(kBackground)) << "no mask keeps the last picture";
+
     EXPECT_THAT(Draw("Color (1, 1, 1) ZTest Less Offset 0, -4"), IsColor(kWhite));
     EXPECT_THAT(Draw("Color (1, 1, 1) Offset 0, 4"), IsColor(kBackground));
     device.SetWorldTransformFlags(NormalizationMode::kNone, true);
