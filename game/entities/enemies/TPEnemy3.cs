@@ -106,7 +106,7 @@ public class TPEnemy3 : TPHeavyEnemy
         releaseEmitter.SetEmitting(true);
         for (int i = 0; i < count; i++)
         {
-            TPWanderer wisp = TPStageObjects.wisps[Slot * WispsPerHive + i];
+            TPWanderer wisp = TPStageObjects.wisps[(Slot * WispsPerHive + i) % TPStageObjects.wisps.Count];
             wisp.Release(cachedTransform.position + Backward * ReleaseDistance);
             yield return new WaitForSeconds(ReleaseTime);
         }
