@@ -93,19 +93,21 @@ public class CreatureTests : StageTest
         Check.False(gulper.chargeEmitter.emit, "its glow outlasts the charge");
     }
 
-    public IEnumerator AHiveInSightSendsOutOneWispAfterAnother()
+    public IEnumerator HivesInSightSendOutOneWispAfterAnother()
     {
         yield return QuietGame(TPGameMode.Hard);
         ProtectHero();
         var hive = (TPEnemy3)Place(hives, Ahead(110));
+        TPEnemy other = Place(hives, Ahead(110));
         yield return Until(() =>
         {
-            hive.transform.position = Ahead(110);
-            return TPStageObjects.wisps.ActiveCount == 3;
-        }, 12, "three are in the air");
+            hive.transform.position = other.transform.position = Ahead(110);
+            return TPStageObjects.wisps.ActiveCount == 6;
+        }, 12, "three of each are in the air");
         yield return Until(() => !hive.releaseEmitter.emit, 1, "the hive's glow ends with the last");
 
         hive.Retire();
+        other.Retire();
         yield return Until(() => TPStageObjects.wisps.ActiveCount == 0, 6, "they burst");
         TPStageObjects.SpawnWanderer(Ahead(580));
         yield return Until(() => TPStageObjects.wisps.ActiveCount == 0, 6, "one that finds nobody bursts, too");
