@@ -9,7 +9,7 @@ struct NetGUID {
     uint64_t value = ~uint64_t{0};
     SystemIndex systemIndex = kUnassignedSystemIndex;
 
-    /// Made from the time of day, and different from all others that this process has drawn.
+    /// Random, as players whose games start at the same moment must differ, too.
     static NetGUID Generate();
 
     std::string ToString() const;

@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <set>
 
@@ -31,10 +33,20 @@ TEST(SystemAddress, ParsingChangesOnlyWhatTheTextGives) {
     EXPECT_EQ((SystemAddress{1, 2, 3}), (SystemAddress{1, 2, 4}));
 }
 
-TEST(NetGUID, NoTwoOfAProcessAreAlike) {
+TEST(NetGUID, NoTwoAreAlikeAlsoInGamesThatStartTogether) {
     std::set<uint64_t> values;
     for (int i = 0; i < 1000; ++i) values.insert(NetGUID::Generate().value);
-    EXPECT_EQ(values.size(), 1000u);
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    const pid_t other = fork();
+    uint64_t value = NetGUID::Generate().value;
+    if (other == 0) _exit(write(ends[1], &value, sizeof value) != sizeof value);
+    values.insert(value);
+    EXPECT_EQ(read(ends[0], &value, sizeof value), ssize_t{sizeof value});
+    values.insert(value);
+    waitpid(other, nullptr, 0);
+    for (const int end : ends) close(end);
+    EXPECT_EQ(values.size(), 1002u);
     EXPECT_EQ(NetGUID{~uint64_t{1}}.ToString(), "18446744073709551614");
     EXPECT_EQ(NetGUID().ToString(), "UNASSIGNED_NET_GUID");
 }
