@@ -92,8 +92,28 @@ TEST_F(Bodies, WakeWhenAGhostThatStandsInThemTurnsSolid) {
     ASSERT_TRUE(ball.body->IsSleeping());
     EXPECT_NEAR(ball.transform.GetPosition().x, 0.25f, 0.1f);
     GetPhysicsManager().IgnoreCollision(friendly.collider, ball.collider, false);
+    ball.body->WakeUp();
     Step(50);
-    EXPECT_NEAR(ball.transform.GetPosition().x, 0.35f, 0.1f);
+    EXPECT_NEAR(ball.transform.GetPosition().x, 0.35f, 0.02f);
+
+    // They are friends no more, also when the ball comes back.
+    ball.gameObject.DeactivateComponents();
+    ball.transform.SetPosition({0.25f, kRestHeight, 0});
+    ball.gameObject.Activate();
+    Step(50);
+    EXPECT_NEAR(ball.transform.GetPosition().x, 0.35f, 0.02f);
+}
+
+TEST_F(Bodies, ACraneThatLosesItsCounterweightFallsOver) {
+    AddGround();
+    const Thing crane = Add<BoxCollider>("Crane", {0, 0.5f, 0}, Motion::kDynamic);
+    Add<BoxCollider>("Arm", {2, 1, 0}, Motion::kStatic, &crane.transform);
+    const Thing counterweight = Add<BoxCollider>("Counterweight", {-2, 1, 0}, Motion::kStatic, &crane.transform);
+    Step(100);
+    ASSERT_TRUE(crane.body->IsSleeping());
+    DestroyObjectWithChecks(&counterweight.collider);
+    Step(100);
+    EXPECT_LT(crane.transform.TransformDirection(Vector3f::kYAxis).y, 0.9f);
 }
 
 TEST_F(Bodies, FollowNewSettingsFromTheirSleepOn) {
