@@ -65,6 +65,9 @@ TEST_F(AudioClipTest, EveryLoadKindGivesTheSameSamplesAndSurvivesASecondAwakenin
 TEST_F(AudioClipTest, ItsLengthTellsWhereTheNextPartJoins) {
     for (int frames = 50000; frames < 50050; ++frames)
         EXPECT_EQ(static_cast<int>(CreateClip(MakeWav(Signal(frames))).GetLength() * kTestSampleRate), frames);
+    std::string slow = MakeWav(Signal(8000));
+    slow.replace(24, 4, BytesOf(uint32_t{8000}));  // Its frames per second.
+    EXPECT_EQ(CreateClip(slow).GetLength(), 1);
 
     // A steady signal shows every gap and every overlap.
     AudioClip& part = CreateClip(MakeWav(Signal(2001, 0.25f)));

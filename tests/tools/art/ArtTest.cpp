@@ -446,7 +446,7 @@ TEST(Sound, APhraseIsHeldTransposedAndSilentAsItIsWritten) {
     const std::pair<const char*, std::array<int, 4>> cases[] = {
         // The hertz in each quarter of a second.
         {"notes: A4 . A5 -", {440, 0, 880, 880}},
-        {"notes: A5+A4 - . A4", {880, 880, 0, 440}},
+        {"notes: A4+A5 - . A4", {880, 880, 0, 440}},
         {"notes: A4, repeats: [12, ~, 0]", {880, 0, 440, 0}},
         {"notes: A4 ., repeats: 2", {440, 0, 440, 0}},
         {"at: 0.5, pitch: [220, 880], glide: 0.001", {0, 0, 880, 0}},
@@ -473,8 +473,8 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
           "{wave: sine, pitch: 1010, vibrato: [4, 1]}", "{wave: sine, pitch: 1010, vibrato: [3.3, 6]}",
           "{wave: sine, pitch: 1010, release: 0.7}", "{wave: sine, pitch: 1010, bell: [2.5, 0.4]}",
           "{wave: sine, pitch: 1010, bell: [2, 1.5]}", "{wave: square, pitch: 110, cutoff: 600, pan: 0}",
-          "{wave: saw, pitch: 440, cutoff: 150, resonance: 3}",
-          "{wave: saw, pitch: 110, cutoff: 400}, {wave: noise, decay: 0.1, volume: 0}"}) {
+          "{wave: saw, pitch: 440, cutoff: 150, resonance: 20}",
+          "{wave: saw, pitch: 60, cutoff: 100}, {wave: noise, decay: 0.1, volume: 0}"}) {
         std::vector<float> samples =
             SynthesizeSound(
                 SourceNode::Parse("{length: 0.5, loop: true, peak: 0.5, voices: [" + std::string(voice) + "]}",
@@ -494,7 +494,8 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
 TEST(Sound, ALoopOfNotesDoesNotClickWhenItStarts) {
     for (const char* voice :
          {"wave: saw, cutoff: 700, attack: 0.3, release: 0.3, notes: A3 E3", "wave: sine, notes: C4 E4",
-          "wave: triangle, attack: 0.03, notes: A2 E3", "wave: triangle, decay: 2, notes: C4 E4"}) {
+          "wave: triangle, attack: 0.03, notes: A2 E3", "wave: triangle, decay: 2, notes: C4 E4",
+          "wave: triangle, attack: 0.3, release: 0.3, notes: A1 E1}, {wave: noise, decay: 0.1, volume: 0"}) {
         const std::string recipe =
             std::string("{length: 2, loop: true, peak: 0.5, step: 1, voices: [{") + voice + "}]}";
         const std::vector<float> samples = SynthesizeSound(SourceNode::Parse(recipe, "sound.yaml")).samples;
