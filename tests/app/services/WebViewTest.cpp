@@ -158,6 +158,7 @@ TEST_F(WebViewTest, LatePicturesShareALayout) {
     m_App.clock.Advance(5);
     const int before = layouts;
     ASSERT_TRUE(WaitUntil([&] { return show(), layouts > before; }));
+    EXPECT_TRUE(page.IsLoading()) << "The page has waited until the server gave up";
     mayEnd = true;
     ASSERT_TRUE(WaitUntil([&] { return show(), !page.IsLoading(); }));
     EXPECT_LE(layouts, before + 2);
