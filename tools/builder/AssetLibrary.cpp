@@ -10,7 +10,7 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
     if (pattern[0] == '*' && MatchesPattern(name, rest)) return true;
     if (name.empty()) return false;
     if (pattern[0] == '*') return MatchesPattern(name.substr(1), pattern);
-    return (pattern[0] == '?' || pattern[0] == name[0]) && MatchesPattern(name.substr(1), rest);
+    return pattern[0] == name[0] && MatchesPattern(name.substr(1), rest);
 }
 
 Draft& AssetLibrary::Add(ClassID classID, const std::string& name, const std::string& place) {

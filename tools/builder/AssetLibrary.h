@@ -48,7 +48,7 @@ private:
     std::vector<Entry> m_Entries;
 };
 
-/// Whether `name` matches `pattern`, in which "*" stands for any text and "?" for any character.
+/// Whether `name` matches `pattern`, in which "*" stands for any text.
 bool MatchesPattern(std::string_view name, std::string_view pattern);
 
 }  // namespace vexil
