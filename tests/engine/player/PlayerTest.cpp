@@ -15,6 +15,7 @@
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/time/TimeManager.h"
+#include "platform/overlay/Keyboard.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/TestSounds.h"
 
@@ -136,7 +137,9 @@ TEST_F(PlayerTest, ALevelChangeKeepsOnlyWhatIsMarked) {
     const PPtr<GameObject> kept = &sword;
     DontDestroyOnLoad(sword);
     sword.DeactivateComponents();
+    OpenKeyboard({});
     ChangeLevel(1);
+    EXPECT_FALSE(IsKeyboardActive()) << "it would take the keys of the new level";
 
     std::vector<std::string> journal = Probe::TakeJournal();
     journal.resize(5);

@@ -46,8 +46,10 @@ public class RenderTests : ScriptTest
     {
         Renderer first = Spawn<MeshRenderer>(), second = Spawn<MeshRenderer>();
         Check.True(first.material == first.material);
+        first.material.color = Color.red;
         second.materials = new[] { first.material, null };
         Check.True(second.material != first.material);
+        Check.Equal(Color.red, second.material.color, "it is the first of several");
         Material glow = second.material;
         second.materials = new Material[0];
         Check.True(second.material != glow, "a shorter list takes the last ones away");

@@ -51,7 +51,7 @@ TEST_F(GameObjectTest, TagSearchesFindOnlyActiveObjectsInTheOrderTheyWereTagged)
     for (GameObject* gameObject : {&first, &second, &first}) gameObject->SetTag(kPlayerTag);
     EXPECT_THAT(FindGameObjectsWithTag(kPlayerTag), ElementsAre(&second, &first));
     second.DeactivateComponents();
-    EXPECT_EQ(FindGameObjectWithTag(kPlayerTag), &first);
+    EXPECT_THAT(FindGameObjectsWithTag(kPlayerTag), ElementsAre(&first)) << "a coin that is taken counts no more";
 
     for (const int layer : {31, 32, -1}) first.SetLayer(layer);
     EXPECT_EQ(first.GetLayer(), 31);
