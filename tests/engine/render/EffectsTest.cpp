@@ -192,6 +192,18 @@ TEST_F(Effects, ALineShowsItsFrontAlsoBelowAMirroredObject) {
     }
 }
 
+TEST_F(Effects, ALineIsDrawnOverTheWindowBehindItAlsoInTheSameMaterial) {
+    Material& glass = CreateMaterial("Cull Off ZWrite Off ColorMaterial AmbientAndDiffuse");
+    glass.SetRenderQueue(kTransparentQueue);
+    AddQuad(glass, {0, 0, 6});
+    LineRenderer& line = SpawnRenderer<LineRenderer>();
+    line.SetMaterial(&glass, 0);
+    line.SetParameters({1, 1, kRed, kRed});
+    line.SetPosition(0, {-1, 0, 4});
+    line.SetPosition(1, {1, 0, 4});
+    EXPECT_EQ(RenderCentre(), kRed);
+}
+
 TEST_F(Effects, AWideLineShowsUntilAllOfItIsOutOfSight) {
     // The view is 8 units wide at the line, whose middle lies 1.5 beyond the edge. It reaches back in by half a unit.
     LineRenderer& line = SpawnRenderer<LineRenderer>();
