@@ -101,6 +101,16 @@ TEST(Keyboard, ShowsTheTextAroundTheCaretButOfASecretOnlyItsLength) {
     EXPECT_TRUE(picture({.text = row(90), .multiline = true}) != picture({.text = row(91), .multiline = true}));
 }
 
+TEST(Keyboard, IsAsWideAsTheWindow) {
+    OpenKeyboard({});
+    Canvas canvas(960, 640);
+    Overlay::GetKeyFocus()->Draw(canvas);
+    HideKeyboard();
+    const Rectf toolbar = KeyboardLayout(canvas.GetSize(), false).toolbar;
+    EXPECT_EQ(canvas.GetRow(static_cast<int>(toolbar.y) - 1)[959].a, 0);
+    EXPECT_NE(canvas.GetRow(static_cast<int>(toolbar.y) + 1)[959].a, 0);
+}
+
 TEST(Keyboard, FollowsTheDeviceIntoEveryOrientationThatIsNotForbidden) {
     SetKeyboardAutorotation(ScreenOrientation::kLandscapeRight, false);
     for (int value = -1; value <= 5; ++value) EXPECT_EQ(ShouldKeyboardAutorotate(ScreenOrientation{value}), value != 4);

@@ -99,12 +99,14 @@ public class TextEditorTests : GUITest
     public IEnumerator ALongLineScrollsToItsCursor()
     {
         TextEditor editor = Parse("It was a dark and stormy night; the rain fell in torrents.|");
+        editor.style = new GUIStyle();
+        editor.style.padding.left = 10;
         yield return Draw(() =>
         {
             if (IsRepaint)
                 editor.DrawCursor(editor.content.text);
         });
-        Check.Near(200f, editor.cursorPixel.x - editor.scrollOffset.x);
+        Check.Near(190f, editor.cursorPixel.x - editor.scrollOffset.x);
         editor.MoveTextStart();
         yield return Frame();
         Check.Equal(Vector2.zero, editor.scrollOffset);
