@@ -403,10 +403,17 @@ TEST_F(AppTest, TheDashboardLeadsToAScoreAndBackPageByPage) {
     }
     m_App.PressKey("Escape");
 
-    Command("LaunchDashboardWithLeaderboardID|55");
-    const std::vector<ColorRGBA32> direct = GetMainWindow().Capture();
-    constexpr size_t kBelowTheTitle = 480 * 280;
-    EXPECT_TRUE(std::equal(direct.begin(), direct.begin() + kBelowTheTitle, pages[2].begin()));
+    const auto leadsTo = [&](const std::string& command, const std::vector<ColorRGBA32>& page) {
+        Command(command);
+        const std::vector<ColorRGBA32> direct = GetMainWindow().Capture();
+        m_App.PressKey("Escape");
+        constexpr size_t kBelowTheTitle = 480 * 280;
+        return std::equal(direct.begin(), direct.begin() + kBelowTheTitle, page.begin());
+    };
+    EXPECT_TRUE(leadsTo("LaunchDashboardWithLeaderboardID|55", pages[2]));
+    Command("SubmitHighScore|5|5|55|True");
+    EXPECT_FALSE(leadsTo("LaunchDashboardWithLeaderboardID|55", pages[2])) << "the new score";
+    EXPECT_TRUE(leadsTo("LaunchDashboard|1", pages[1])) << "the best score stands beside the leaderboard's name";
 }
 
 TEST_F(AppTest, AUserNameCannotForgeScoreRows) {
