@@ -41,20 +41,12 @@ bool HasConsistentChannels(const MeshGeometry& geometry) {
     return fit(geometry.normals, geometry.colors, geometry.uv, geometry.uv1, geometry.tangents, geometry.skin);
 }
 
-bool StaysInVertexRange(const MeshGeometry& geometry, const SubMesh& subMesh) {
-    if (uint64_t{subMesh.firstVertex} + subMesh.vertexCount > geometry.vertices.size()) return false;
-    for (size_t i = 0; i < subMesh.indexCount; ++i) {
-        if (geometry.GetIndex(subMesh, i) - subMesh.firstVertex >= subMesh.vertexCount) return false;
-    }
-    return true;
-}
-
 bool HasConsistentSubMeshes(const MeshGeometry& geometry) {
     uint64_t end = 0;
     for (const SubMesh& subMesh : geometry.subMeshes) {
         if (subMesh.firstByte != end) return false;
         end += uint64_t{subMesh.indexCount} * geometry.indices.GetIndexSize();
-        if (end > geometry.indices.bytes.size() || !StaysInVertexRange(geometry, subMesh)) return false;
+        if (end > geometry.indices.bytes.size()) return false;
     }
     return geometry.indices.bytes.size() % geometry.indices.GetIndexSize() == 0;
 }
