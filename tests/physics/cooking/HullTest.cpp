@@ -108,6 +108,7 @@ TEST(Hull, OfARoundLidKeepsItsShallowTop) {
 TEST(Hull, OfACloudWithoutVolumeIsAThinBoxOfItsOwnSize) {
     const std::pair<Points, PhVec3> cases[] = {
         {gridMesh(10).vertices, {5, 0.5f, 5}},
+        {gridMesh(10).transformed({.M = PhMat33(PhQuat{{0, 0, 3e-7f}, 1}.unit())}).vertices, {5, 0.5f, 5}},
         {{{}, kAxisZ, kAxisZ * 4}, {0.2f, 0.2f, 2}},
         {Points(3, PhVec3(7)), PhVec3(0.01f)},
         {boxMesh({5, 0.002f, 5}).vertices, {5, 0.002f, 5}},
