@@ -174,10 +174,12 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
         scene->setFilterOps(PhFilterOp::kOr, PhFilterOp::kOr, PhFilterOp::kOr);  // Only what has no mask collides.
         PhShape& ground = *addKinematic({0, -0.5f, 0}, slab).getShapes()[0];
         // The second compartment is newer than the rules.
-        PhActor* guests[] = {&addGuest({0, 0.5f, 0}), &addTo(addCompartment(), {0, 0.5f, 0})};
+        std::vector guests{&addGuest({0, 0.5f, 0}), &addTo(addCompartment(), {0, 0.5f, 0})};
         run(10);
         row.first(ground);
         for (PhActor* guest : guests) guest->wakeUp(2);
+        // Who comes later finds the ground as it is now.
+        guests.push_back(&addTo(addCompartment(), {0, 0.8f, 0}));
         run(60);
         for (const PhActor* guest : guests)
             EXPECT_NEAR(std::max(guest->getGlobalPosition().y - kRestHeight, kFalls), row.second, 0.01f);

@@ -52,6 +52,17 @@ TEST_F(ForceFields, ASpringNeitherFeedsNorBrakesWhatSwingsInItEvenOnAFastCarrier
     }
 }
 
+TEST_F(ForceFields, AWindCarriesABodyToItsOwnSpeedAndNoFaster) {
+    constexpr float kGrip = 2, kSpeed = 4;
+    addField({.velocityMultiplier = PhMat33::fromDiagonal(PhVec3(kGrip)), .velocityTarget = {kSpeed, 0, 0}});
+    const PhActor& leaf = addBody({}, kUnitBall, {.linearVelocity = {0, 0, 3}});
+    for (int second = 1; second <= 4; ++second) {
+        run(static_cast<int>(std::round(1 / kDt)));
+        const float left = std::exp(-kGrip * static_cast<float>(second));
+        EXPECT_THAT(leaf.getLinearVelocity(), IsNear({kSpeed * (1 - left), 0, 3 * left}, 0.05f)) << second;
+    }
+}
+
 TEST_F(ForceFields, GatherNoForceInWhatIsPutToSleep) {
     addField(kWind);
     PhActor& body = addBody({}, kUnitBall);
