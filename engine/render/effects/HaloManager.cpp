@@ -42,7 +42,7 @@ HaloManager::~HaloManager() {
 
 void HaloManager::AwakeAfterLoad(AwakeMode) {
     GetRenderManager().RemoveRenderable(*this);
-    GetRenderManager().AddRenderable(*this, kTransparentQueue);
+    GetRenderManager().AddRenderable(*this, kTransparentQueue + 1);
 }
 
 int HaloManager::AddHalo() {

@@ -358,15 +358,15 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
     EXPECT_NEAR(RenderCentre().r, 102, 2) << "in a level with weaker halos";
 }
 
-TEST_F(Effects, HalosAreDrawnJustBeforeTheTransparentQueue) {
+TEST_F(Effects, ALakeOrABackdropDoesNotHideALampsGlow) {
     LoadBuiltinShader("Internal-Halo.shader");
     GameObject& lantern = engine.CreateGameObject();
     lantern.FindComponent<Transform>()->SetPosition({0, 0, 10});
     AddComponent<Halo>(lantern);
-    Material& cover = CreatePlainMaterial(ColorRGBAf::kBlack, "ZWrite Off");
-    AddQuad(cover, {0, 0, 5});
-    for (const auto& [queue, glow] : {std::pair{2000, 128}, {2999, 128}, {3000, 0}, {4000, 0}}) {
-        cover.SetRenderQueue(queue);
+    Material& lake = CreatePlainMaterial(ColorRGBAf::kBlack, "ZWrite Off");
+    AddQuad(lake, {0, 0, 12});
+    for (const auto& [queue, glow] : {std::pair{2000, 128}, {3000, 128}, {3001, 0}}) {
+        lake.SetRenderQueue(queue);
         EXPECT_NEAR(RenderCentre().g, glow, 2) << queue;
     }
 }
