@@ -1,4 +1,5 @@
 #include <random>
+#include <set>
 
 #include "tests/physics/scene/CoreWorld.h"
 #include "tests/physics/support/CountingAllocator.h"
@@ -60,8 +61,12 @@ TEST(Scene, CreationFailsOnceAllContextsAreTaken) {
 TEST(Scene, ASchedulerChangesNoResultWhateverOrderItRunsTasksIn) {
     struct ReverseScheduler : PhUserScheduler {
         std::vector<PhTask*> tasks;
+        std::set<const PhTask*> known;
         size_t tasksRun = 0;
-        void addTask(PhTask& task) override { tasks.push_back(&task); }
+        void addTask(PhTask& task) override {
+            tasks.push_back(&task);
+            known.insert(&task);
+        }
         void addBackgroundTask(PhTask&) override { ADD_FAILURE(); }
         void waitTasksComplete() override {
             for (; !tasks.empty(); tasks.pop_back(), ++tasksRun) tasks.back()->execute();
@@ -79,6 +84,7 @@ TEST(Scene, ASchedulerChangesNoResultWhateverOrderItRunsTasksIn) {
     };
     EXPECT_TRUE(simulate(nullptr) == simulate(&scheduler));
     EXPECT_GT(scheduler.tasksRun, 100u);
+    EXPECT_LT(scheduler.known.size(), scheduler.tasksRun / 10) << "Each step takes new ones.";
 }
 
 /// Changes a scene at random, also from inside its reports, and checks that no report names something that is gone.

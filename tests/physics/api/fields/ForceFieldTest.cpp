@@ -80,9 +80,8 @@ TEST_F(ForceFields, GatherNoForceInWhatIsPutToSleep) {
 TEST_F(ForceFields, ActOnceWhereGroupsOverlapAndNotWhereOneShelters) {
     PhActor& body = addBody({}, kUnitBall);
     body.createShape(kUnitBox);
-    PhForceField& field = addField(kWind, PhSphereForceFieldShapeDesc(5));
     PhForceFieldShapeGroup& shelter = *scene->createForceFieldShapeGroup({.flags = kExclude});
-    field.addShapeGroup(shelter);
+    PhForceField& field = addField(kWind, PhSphereForceFieldShapeDesc(5), {.shapeGroups = {&shelter}});
     PhForceFieldShapeGroup& annex = addGroup(field, placedAt({0, 5, 0}, PhBoxForceFieldShapeDesc(PhVec3(3))));
     const auto pushAt = [&](float height) {
         body.setGlobalPosition({0, height, 0});
