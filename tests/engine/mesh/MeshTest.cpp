@@ -84,12 +84,14 @@ TEST_F(MeshTest, StripsKeepTheirWindingAndLoseDegenerateTriangles) {
 
 TEST_F(MeshTest, MoreVerticesGrowTheOtherChannelsAndTheSkinTables) {
     mesh.SetColors(std::vector(4, kRed));
+    mesh.SetUV(std::vector<Vector2f>(4));
     mesh.SetSkin(std::vector(4, BoneInfluence{{0.6f, 0.2f, 0.2f, 0}, {5, 1, 2, 0}}));
     mesh.GetSkinInfluence(2);
 
     mesh.SetVertices(std::vector<Vector3f>(100));
     EXPECT_EQ(mesh.GetGeometry().colors.back(), kWhite);
-    EXPECT_TRUE(mesh.GetGeometry().uv.empty());
+    EXPECT_EQ(mesh.GetGeometry().uv.size(), 100u);
+    EXPECT_TRUE(mesh.GetGeometry().uv1.empty());
     const TwoBoneInfluence last = std::get<const TwoBoneInfluence*>(mesh.GetSkinInfluence(2))[99];
     EXPECT_FLOAT_EQ(last.weight[0], 0.75f);
     EXPECT_EQ(mesh.GetRequiredBoneCount(), 6u);
