@@ -32,6 +32,9 @@ public partial class TPHud
 
     static bool IsRunning => TPGameState.playing && !TPGameState.paused;
 
+    /// He is in the field, and no title card or lesson has buttons there.
+    static bool IsInPlay => IsRunning && TPGameState.HeroHasLanded && !TPInGameMenu.tutorialMode;
+
     /// Takes a weapon without a sound.
     public static void ShowWeapon(TPWeapon weapon)
     {
@@ -84,7 +87,7 @@ public partial class TPHud
             HandleBoost(touch);
             buttons.Handle(touch);
         }
-        if (inputEnabled && IsRunning)
+        if (inputEnabled && IsInPlay)
             ExplainClick();
     }
 

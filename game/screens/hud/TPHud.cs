@@ -71,7 +71,7 @@ public partial class TPHud : MonoBehaviour
     void PauseUnattended()
     {
         unattended = true;
-        if (IsRunning && TPGameState.HeroHasLanded && !TPInGameMenu.tutorialMode)
+        if (IsInPlay)
             SetPaused();
     }
 

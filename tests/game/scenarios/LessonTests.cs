@@ -31,7 +31,7 @@ public class LessonTests : MenuTest
                 yield return Frames(6);
                 TestHost.Photograph("lesson-menu");
             }
-            yield return Tap(Lessons.goButton.picture);
+            yield return Click(Lessons.goButton.picture);
             yield return Until(() => Lessons.lessonPages[lesson].enabled, 2, "the lesson starts");
             Check.Equal(TPWeapon.Twin, TPGameState.weaponLevel, "his weapon");
             yield return Seconds(1);
@@ -48,7 +48,7 @@ public class LessonTests : MenuTest
             moveThumb.Lift();
             fireThumb.Lift();
             yield return Frames(6);
-            yield return Tap(Lessons.nextButton.picture);
+            yield return Click(Lessons.nextButton.picture);
             yield return Frames(30);
         }
 

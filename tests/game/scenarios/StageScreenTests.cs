@@ -73,6 +73,10 @@ public class StageScreenTests : StageTest
 
     public IEnumerator OnlyAClickInTheFieldIsExplained()
     {
+        Application.LoadLevel(TPLevels.Stage);
+        yield return Seconds(1);
+        yield return Click(Find<TPGuiEffect>().card);
+
         yield return QuietGame(TPGameMode.Normal);
         Vector2 click = CentreOf(Hud.clickArea);
         foreach (bool isClick in new[] { false, true })

@@ -4,6 +4,8 @@ using VexilEngine;
 /// The base of tests on the stage. The hero starts at the origin.
 public abstract class StageTest : GameTest
 {
+    const int ClickingFinger = 4;
+
     protected readonly Thumb moveThumb = new Thumb(1, () => Hud.movePad);
     protected readonly Thumb fireThumb = new Thumb(2, () => Hud.firePad);
 
@@ -63,6 +65,9 @@ public abstract class StageTest : GameTest
     /// Raises spires side by side and shoots them down. They have dropped their items when it is over.
     protected Coroutine BreakSpires(int count) => StartCoroutine(RaiseAndBreak(count));
 
+    /// Presses a button by mouse, which needs no hint.
+    protected Coroutine Click(GUITexture button) => StartCoroutine(TapWithMouse(button));
+
     /// Pays for an offer in the shop.
     protected Coroutine Buy(TPOffer offer) => StartCoroutine(Shop(offer));
 
@@ -89,6 +94,15 @@ public abstract class StageTest : GameTest
         yield return Seconds(1);
         yield return Tap(Find<TPGuiEffect>().card);
         yield return Until(() => TPGameState.playerProp.enabled, 2, "the hero lands");
+    }
+
+    IEnumerator TapWithMouse(GUITexture button)
+    {
+        Vector2 click = CentreOf(Hud.clickArea);
+        TestHost.Press(ClickingFinger, click.x, click.y);
+        yield return Tap(button);
+        TestHost.Release(ClickingFinger);
+        Check.False(Hud.clickHint.enabled, "a click on a button is explained");
     }
 
     IEnumerator RaiseAndBreak(int count)
