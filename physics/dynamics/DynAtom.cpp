@@ -135,4 +135,9 @@ void DynAtomSetFloat(DynHandle handle, DynAtomFloat property, float value) {
     if (atom && property == DynAtomFloat::kContactReportThreshold) atom->contactReportThreshold = value;
 }
 
+bool DynAtomWasLeft(DynHandle handle) {
+    const SimBodyAtom* atom = DynAtomLookup(handle, __func__);
+    return atom && DynContextOfHandle(handle)->dynamics.islands.hasLeft(*atom);
+}
+
 }  // namespace ph

@@ -117,4 +117,7 @@ enum class DynAtomFloat : uint32_t { kContactReportThreshold = 11 };
 void DynAtomSetInt(DynHandle atom, DynAtomInt property, uint32_t value);
 void DynAtomSetFloat(DynHandle atom, DynAtomFloat property, float value);
 
+/// Whether the last step left an awake atom as it was, since all of its island had asked for sleep.
+bool DynAtomWasLeft(DynHandle atom);
+
 }  // namespace ph

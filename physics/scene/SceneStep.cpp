@@ -175,9 +175,12 @@ void Scene::runBroadPhase() {
 void Scene::processWakePairs() {
     for (const auto [a, b] : wakePairs) {
         const bool bothAsleep = !a->isActive() && !b->isActive();
-        if (bothAsleep || fwScene.shareIsland(*a, *b)) continue;
-        a->wakeIfDynamic();
-        b->wakeIfDynamic();
+        if (bothAsleep) continue;
+        // Who has lost what held it up is awake as long as that is near, but does not fall by itself.
+        const bool areNear = fwScene.shareIsland(*a, *b);
+        for (Body* body : {a, b}) {
+            if (!areNear || DynAtomWasLeft(body->getAtom())) body->wakeIfDynamic();
+        }
     }
     wakePairs.clear();
 }

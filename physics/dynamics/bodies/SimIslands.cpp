@@ -27,6 +27,11 @@ bool SimIslands::update(const SimNarrowPhase& narrowPhase) {
     return true;
 }
 
+bool SimIslands::hasLeft(const SimBodyAtom& atom) {
+    // Who is new, or slept at the last update, was left as well.
+    return atom.awake && !(sets.holds(atom.getIndex()) && roots.test(sets.find(atom.getIndex())));
+}
+
 void SimIslands::uniteTiedAtoms(const SimNarrowPhase& narrowPhase) {
     sets.growToHold(atoms.capacity());
     awakeAtoms.forEach([this](uint32_t index) { sets.isolate(index); });

@@ -27,6 +27,9 @@ public:
     /// Of the islands that have an atom which does not ask for sleep.
     const LowBitMap& getRoots() const { return roots; }
 
+    /// Whether an awake atom was in none of them at the last update.
+    bool hasLeft(const SimBodyAtom& atom);
+
 private:
     void uniteTiedAtoms(const SimNarrowPhase& narrowPhase);
     void linkAtoms();

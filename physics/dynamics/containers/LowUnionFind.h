@@ -13,6 +13,8 @@ public:
     /// Makes room for the indices below `count`.
     void growToHold(uint32_t count) { parents.resize(count); }
 
+    bool holds(uint32_t index) const { return index < parents.size(); }
+
     /// Makes an index a set of its own. Of its former set, only those may be used again that are isolated too.
     void isolate(uint32_t index) { parents[index] = index; }
 

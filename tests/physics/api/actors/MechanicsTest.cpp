@@ -1374,13 +1374,31 @@ TEST_F(Mechanics, ABallOnTheGroundRollsOnWhenTheFootThatKickedItStops) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
     for (const float speed : {4.0f, 8.0f, 16.0f, 24.0f}) {
         SCOPED_TRACE(speed);
-        PhActor& foot = addKinematic({0, 0.2f, 0}, PhBoxShapeDesc({0.3f, 0.15f, 0.15f}));
+        PhActor& foot = addKinematic({0, 0.2f, 0}, PhBoxShapeDesc({0.05f, 0.15f, 0.15f}));
         PhActor& ball = addBody({1.5f, 0.1f, 0}, PhSphereShapeDesc(0.15f));
         for (float way = 0; way < 2; run(1)) foot.moveGlobalPosition({way += speed * kDt, 0.2f, 0});
         run(5);
         EXPECT_NEAR(ball.getLinearVelocity().x, speed, 1);
         scene->releaseActor(foot);
         scene->releaseActor(ball);
+    }
+}
+
+TEST_F(Mechanics, WhatSleepsOnABallFallsWhenThatIsKickedAway) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    addStatic({-1, 0.5f, 0}, PhBoxShapeDesc({0.3f, 0.5f, 0.5f}));
+    for (const float speed : {5.0f, 10.0f, 30.0f}) {
+        SCOPED_TRACE(speed);
+        PhActor& ball = addBody({1, 0.5f, 0}, PhSphereShapeDesc(0.5f));
+        PhActor& plank = addBody({0, 1.1f, 0}, PhBoxShapeDesc({1.4f, 0.1f, 0.3f}));
+        PhActor& crate = addBody({0, 1.4f, 0}, PhBoxShapeDesc(PhVec3(0.2f)));
+        run(200);
+        ASSERT_TRUE(plank.isSleeping());
+        ball.setLinearVelocity({0, 0, speed});
+        run(200);
+        EXPECT_LT(plank.getGlobalPosition().y, 0.8f);  // It leans on the post.
+        EXPECT_LT(crate.getGlobalPosition().y, 0.8f);
+        for (PhActor* actor : {&ball, &plank, &crate}) scene->releaseActor(*actor);
     }
 }
 
