@@ -50,6 +50,9 @@ public class RenderTests : ScriptTest
         second.materials = new[] { first.material, null };
         Check.True(second.material != first.material);
         Check.Equal(Color.red, second.material.color, "it is the first of several");
+        first.material.color = Color.black;
+        second.material = first.material;
+        Check.Equal(Color.black, second.material.color, "also when it is set");
         Material glow = second.material;
         second.materials = new Material[0];
         Check.True(second.material != glow, "a shorter list takes the last ones away");

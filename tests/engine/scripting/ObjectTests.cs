@@ -198,6 +198,8 @@ public class ObjectTests : ScriptTest
         Spawn<Dog>();
         GameObject kennel = Spawn<Doghouse>().gameObject;
         Check.True(kennel.GetComponents(typeof(Component))[1] is Dog);
+        kennel.AddComponent<Kennel>();
+        Check.Equal(1, kennel.GetComponents<Dog>().Length, "one serves both");
         ExpectLog("Doghouse (Script)");
         DestroyImmediate(kennel.GetComponent<Dog>());
         ExpectLog("Doghouse (Script)");
