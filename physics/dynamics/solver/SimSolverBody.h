@@ -20,7 +20,6 @@ struct SimSolverBody {
     SimSolverVelocity integrationVelocity{};
     DynInverseMass inverseMass;  ///< The atom's, unless it must be held steady.
     bool isOfArm : 1 = false;    ///< Whether its island has an arm.
-    bool isNearPut : 1 = false;  ///< Whether a script has just put a body of its island elsewhere.
     bool isJointed : 1 = false;  ///< Whether a joint or a wheel holds it.
     bool isPinned : 1 = false;   ///< Whether a joint holds it to what cannot move.
     bool isEased : 1 = false;    ///< Whether it counts as lighter than it is, since it pushes on what has no room.

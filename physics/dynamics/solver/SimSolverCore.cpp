@@ -194,7 +194,6 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     if (std::exchange(hasArm, false)) {
         for (size_t i = firstBody; i < bodies.size(); ++i) bodies[i].isOfArm = true;
     }
-    for (size_t i = firstBody; hasPut && i < bodies.size(); ++i) bodies[i].isNearPut = true;
     firstBody = bodies.size();
     hasDriven = hasPut = false;
     if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);

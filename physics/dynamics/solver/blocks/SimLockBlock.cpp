@@ -112,20 +112,11 @@ inline void SimLockBlock::apply(const std::array<Impulses, kVelocities>& impulse
 float SimLockBlock::handOut(int lane) {
     const auto& lock = static_cast<const SimLock&>(runs[lane]);
     PhVec3 total;
-    PhVec3 correction;
     *lock.impulse = {};
     for (int i = 0; i < lock.count; ++i) {
         total += lock.axes[i].direction * axes[i].impulses[0][lane];
-        correction += lock.axes[i].direction * axes[i].impulses[1][lane];
         *lock.impulse += lock.axes[i].direction * axes[i].borne[lane];
     }
-    // What a car that a script drives pushes away has no speed to stop, and only the correction holds it back.
-    // What a script itself puts elsewhere is no load: the joint draws the other side after it.
-    const auto& [body0, atom0, isPushed0] = lock.pair.side0;
-    const auto& [body1, atom1, isPushed1] = lock.pair.side1;
-    const bool isPut = (atom0 && atom0->wasJustPut()) || (atom1 && atom1->wasJustPut());
-    const bool isNearPut = body0->isNearPut || body1->isNearPut;
-    if (isNearPut && !isPut && lock.load->isReachedBy(correction.length())) total = correction;
     // How the axes share a load must not decide whether the joint breaks.
     const float size = total.unitize();
     lock.load->add(toFloat4(total), size, true);

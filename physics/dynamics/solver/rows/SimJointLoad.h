@@ -12,13 +12,11 @@ struct SimJointLoad {
     float breakingImpulse = 0;
     bool broken = false;
 
-    /// A row stops exactly at the threshold, and its direction has length 1 only up to rounding.
-    bool isReachedBy(float impulse) const { return std::fabs(impulse) >= breakingImpulse * 0.9999f; }
-
     /// Takes the impulse of a row that has been concluded.
     void add(Float4 direction, float impulse, bool canBreak) {
         sum += direction * impulse;
-        broken |= canBreak && isReachedBy(impulse);
+        // A row stops exactly at the threshold, and its direction has length 1 only up to rounding.
+        broken |= canBreak && std::fabs(impulse) >= breakingImpulse * 0.9999f;
     }
 };
 
