@@ -95,7 +95,10 @@ TEST(Model, RoundShapesTurnASideForwardAndARingGoesAllTheWayRound) {
 
 TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     const Model model = ParseModel(R"(
-        bones: {Body: {at: [0, 3, 0]}, LegR: {parent: Body, at: [2, 1, 0], turn: [0, 30, 0]}}
+        bones:
+          Body: {at: [0, 3, 0]}
+          LegR: {parent: Body, at: [2, 1, 0], turn: [0, 30, 0]}
+          FootR: {parent: LegR, at: [2, 0, 1]}
         parts: [{bone: LegR, color: red, box: 1, at: [2, 1, 0]}]
         clips:
           Walk:
@@ -108,6 +111,7 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     const int left = model.FindBone("LegL");
     EXPECT_EQ(model.GetBonePath(left), "Body/LegL");
     EXPECT_TRUE(IsNear(model.GetRestMatrix(left).GetPosition(), {-2, 1, 0}));
+    EXPECT_TRUE(IsNear(model.GetRestMatrix(model.FindBone("FootL")).GetPosition(), {-2, 0, 1}));
     EXPECT_EQ(std::ranges::count(model.vertices, left, &Model::Vertex::bone), 36);
     for (const Model::Vertex& vertex : model.vertices) EXPECT_EQ(vertex.bone == left, vertex.position.x < 0);
     EXPECT_EQ(model.clips[0].tracks[1].positions,

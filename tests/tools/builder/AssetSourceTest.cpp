@@ -282,9 +282,9 @@ TEST_F(AssetSources, AModelIsSeenWhereverItsClipTakesIt) {
     for (int i = 0; i < std::ssize(cases); ++i) {
         const std::string name = "Swing" + std::to_string(i);
         content.Write("models/" + name + ".yaml", R"(
-bones: {Body: {at: [0, 0, 0]}}
-parts: [{bone: Body, color: red, box: 2, at: [20, 0, 0]}]
-clips: {Fly: {length: 1, loop: true, bones: {Body: {)" +
+bones: {Arm: {at: [0, 0, 0]}, Seat: {parent: Arm, at: [20, 0, 0]}}
+parts: [{bone: Seat, color: red, box: 2, at: [20, 0, 0]}]
+clips: {Fly: {length: 1, loop: true, bones: {Arm: {)" +
                                                       cases[i].first + "}}}}");
         level += "\n  " + name + ": {model: " + name + ", Animation: {animation: " + name + "/Fly}}";
     }
