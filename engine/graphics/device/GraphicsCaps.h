@@ -39,7 +39,6 @@ struct GraphicsCaps {
 
     bool hasFramebufferObjects = true;
     bool hasNonPowerOfTwoRenderTextures = true;
-    bool hasRenderTextureMipMaps = false;
     bool hasDepthTextures = false;
     int maxRenderTextureSize = 1024;
     std::array<bool, kRenderTextureFormatCount> renderTextureFormats{};
