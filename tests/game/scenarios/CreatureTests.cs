@@ -130,6 +130,10 @@ public class CreatureTests : StageTest
         yield return Shoot(gulper);
         Check.False(IsCharging(gulper), "the charge after 12");
         Check.Equal(9, gulper.HitPoints);
+
+        for (int hit = 0; hit < 2; hit++)
+            yield return Shoot(gulper);
+        Check.True(IsCharging(gulper), "its next charge, after a hit");
     }
 
     public IEnumerator ACreatureThatMissesTheHeroComesBackForHim()

@@ -40,6 +40,7 @@ public class ShopTests : StageTest
         yield return Frames(2);
         yield return Tap(Hud.boostButton);
         Check.True(TPGameState.boostCharge < charge && TPGameState.speed < 50, "a new press boosts, then brakes");
+        yield return Until(() => TPCameraZoom.viewCamera.fieldOfView < 32, 0.3f, "the view snaps in at every boost");
         yield return Until(() => TPGameState.speed == 160, 1.2f, "the speed is back");
 
         yield return SuspendAndResume();
