@@ -178,7 +178,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div>a</div><br><p>b", "<div>a</div>&nbsp;<p>b"},
         {"<table><tr valign=top><td>a<td>b<br>b</table><big>c</big>",
          "<table><tr><td style='vertical-align: top'>a<td>b<br>b</table><b style='font-size: 1.2em'>c</b>"},
-        {"a<mark>b</mark>", "a<b style='background: #ffff00'>b</b>"},
+        {"a<mark style='text-transform: uppercase'>b</mark>", "a<b style='background: #ffff00'>B</b>"},
         {"<details><summary>a</summary>b</details><dialog>c</dialog><dialog open>d</dialog>",
          "<div><div>a</div>b</div><div>d</div>"},
         {"<span style='overflow: hidden; border: 1px solid'><h3>a</h3><p>b</p></span>c",

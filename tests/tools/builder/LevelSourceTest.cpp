@@ -170,6 +170,11 @@ TEST_F(LevelSources, AVillageWhereEverybodyKnowsOthersTakesLittleMoreMemoryThanO
     EXPECT_LT(growthFor("20"), forOne + 50'000) << "kilobytes";
 }
 
+TEST_F(LevelSources, AMapWhoseTilesKnowTheirNeighboursLoads) {
+    Play("objects: {Tile$i: {repeat: 12000, Turret: {partner: Tile$(i + 1)}}, Tile12000: {Lamp: }}");
+    EXPECT_THAT(log.Text(), HasSubstr("Tile11999's partner is the Lamp of Tile12000"));
+}
+
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     SetProject("resources: {Ammo: {GameObject: Bomb}}");
     content.Write("templates/all.yaml", "Round: {at: [$i, $height, 0]}\nTwin: {Turret: {partner: .}}");
