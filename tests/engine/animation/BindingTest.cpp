@@ -204,12 +204,18 @@ struct AnimatedRenderer : RenderFixture {
 };
 
 TEST_F(AnimatedRenderer, ShowsAnAnimatedColourWithoutChangingTheSharedMaterial) {
+    square.SetMaterialCount(2);
+    square.SetMaterial(&red, 1);
     clip.m_FloatCurves = {MakeRamp("Square", ClassID::kMaterial, "_Color.g"),
                           MakeRamp("Square", ClassID::kMaterial, "[1]._Color.b"),
+                          MakeRamp("Square", ClassID::kMaterial, "[2]._Color.b"),
                           MakeRamp("Square", ClassID::kMaterial, "[-1]._Color.b")};
     animation.Play("Slide");
     engine.RunFrames(26);
-    EXPECT_THAT(CentrePixel(), IsColor(ColorRGBAf{1, 0.5f, 0, 1}));
+    EXPECT_THAT(CentrePixel(), IsColor(ColorRGBAf{1, 0, 0.5f, 1})) << "the second material, over the first";
+    square.SetMaterialCount(1);
+    engine.RunFrames();
+    EXPECT_THAT(CentrePixel(), IsColor(ColorRGBAf{1, 0.52f, 0, 1}));
     EXPECT_EQ(red.GetColor(FastPropertyName("_Color")).g, 0);
 }
 

@@ -223,6 +223,7 @@ TEST_F(Effects, AWideLineShowsUntilAllOfItIsOutOfSight) {
     const AABB corner = line.GetWorldAABB();
     EXPECT_GT(corner.m_Center.y + corner.m_Extent.y, 3 + 2 * std::sqrt(2.0f));
     line.SetVertexCount(2);
+    EXPECT_EQ(line.GetWorldAABB().m_Center.x, 5.5f) << "the third point is gone";
     line.SetParameters({1, 1});
     EXPECT_EQ(RenderCentre(), kBlack);
     for (const int end : {0, 1}) line.SetPosition(end, {0, -3.0f + 6 * end, 4});

@@ -654,9 +654,12 @@ public class ControlTests : GUITest
     {
         int selected = 0;
         string tooltip = null;
+        var style = new GUIStyle();
+        style.m_OnNormal.m_Background = Wide;
+        style.m_OnNormal.textColor = Color.white;
         yield return Draw(() =>
         {
-            selected = GUI.Toolbar(new Rect(0, 0, 300, 30), selected, new[] { "a", "b", "c" });
+            selected = GUI.Toolbar(new Rect(0, 0, 300, 30), selected, new[] { "a", "b", "c" }, style);
             GUI.BeginGroup(Area);
             GUI.Label(new Rect(10, 20, 80, 70), new GUIContent("Label") { tooltip = "Tip" });
             GUI.EndGroup();
@@ -668,6 +671,8 @@ public class ControlTests : GUITest
         yield return Press(150, 150);
         Check.Equal("Tip", tooltip);
         Check.Equal(new Rect(110, 120, 80, 70), GUI.tooltipRect);
+        Check.Equal(Color.white, GUIDriver.GetPixel(290, 10), "the button that was tapped");
+        Check.Equal(Color.black, GUIDriver.GetPixel(90, 10), "the one before");
     }
 
     public IEnumerator ALabelShowsItsTooltipOnlyWhereItCanBeSeen()
