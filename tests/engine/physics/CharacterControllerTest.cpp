@@ -876,12 +876,16 @@ TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
     AddBlock({4, 0, 0}, {12, 0.1f, 4})
         .transform.SetRotation(AngleAxis(std::numbers::pi_v<float> / 6, Vector3f::kZAxis));
     character.SetStepOffset(0.05f);
-    character.SetSlopeLimit(20);
-    EXPECT_LT(Walk(100).y, 1.4f);
-    const uint32_t actorCount = GetPhysicsManager().GetScene().getNbActors();
-    character.SetSlopeLimit(40);
-    EXPECT_EQ(GetPhysicsManager().GetScene().getNbActors(), actorCount);
-    EXPECT_GT(Walk(40).y, 2);
+    const Vector3f start = hero.transform.GetPosition();
+    for (const float limit : {40, 90}) {
+        character.SetSlopeLimit(20);
+        EXPECT_LT(Walk(100).y, 1.4f);
+        const uint32_t actorCount = GetPhysicsManager().GetScene().getNbActors();
+        character.SetSlopeLimit(limit);
+        EXPECT_EQ(GetPhysicsManager().GetScene().getNbActors(), actorCount);
+        EXPECT_GT(Walk(40).y, 2) << limit;
+        character.Teleport(start);
+    }
 }
 
 TEST_F(CharacterControllerTest, StandsOnItsFeetHoweverLongOrFlatItIs) {
