@@ -87,7 +87,8 @@ public partial class TPHud
             HandleBoost(touch);
             buttons.Handle(touch);
         }
-        if (inputEnabled && IsInPlay)
+        // The skimmer fires by itself.
+        if (inputEnabled && IsInPlay && TPGameState.counterMode != TPCounterMode.Skimmer)
             ExplainClick();
     }
 

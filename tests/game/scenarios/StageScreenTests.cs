@@ -92,6 +92,12 @@ public class StageScreenTests : StageTest
             yield return Frames(3);
         }
         yield return Until(() => !Hud.clickHint.enabled, 2.6f, "the hint goes");
+
+        yield return Board(TPOffer.Skimmer);
+        TestHost.Press(3, 470, 200);
+        TestHost.Press(4, click.x, click.y);
+        yield return Frames(3);
+        Check.False(Hud.clickHint.enabled, "the skimmer, which fires by itself, has the hint");
     }
 
     public IEnumerator WhoeverTurnsToAnotherWindowFindsThePausePanelWhenHeComesBack()
