@@ -351,7 +351,8 @@ public class ShopTests : StageTest
         Check.Equal(108, hull());
         TPGameState.lives = 2;
         TPItemDrops.hearts.Drop(target.position.OnGround());
-        yield return Until(() => TPGameState.lives == 3, 2, "it gathers a heart");
+        TPItemDrops.cogs.Drop(target.position.OnGround());
+        yield return Until(() => TPGameState.lives == 3 && TPGameState.dropCount == 1, 2, "it gathers a heart and a cog");
         Vector3 start = target.position;
         moveThumb.Push(Vector3.left);
         yield return Seconds(2);
