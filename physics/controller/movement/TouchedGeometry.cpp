@@ -196,10 +196,13 @@ void TouchedGeometry::gatherDynamicShapes(const Surroundings& world, const Swept
 void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
     world.visitControllers(cachedBox, [&](PhController& other, const SweptVolume& volume, const PhVec3d& yielded) {
         Record& record = records.emplace_back();
+        // Whichever of the two moves, they overlap at the same distance. Else the smaller one, whose own inset is less,
+        // would walk through whoever has grazed it.
+        record.inset = getInset(volume);
         if (volume.isBox()) {
-            record.solid = volume.asBox(cachedBox.center);
+            record.solid = volume.asBox(cachedBox.center, record.inset);
         } else {
-            record.solid = volume.asCapsule(cachedBox.center).toCapsule();
+            record.solid = volume.asCapsule(cachedBox.center, record.inset).toCapsule();
         }
         record.controller = &other;
         record.place = {.obstacle = {&other, 0}, .yielded = yielded};

@@ -101,6 +101,7 @@ private:
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
         Place place{};
+        float inset = 0;  ///< By which the solid is smaller than the controller.
     };
 
     /// All that the static records depend on, besides the box.

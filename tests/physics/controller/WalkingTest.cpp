@@ -493,5 +493,31 @@ TEST_F(WalkingTest, ALongRandomWalkNeverEntersTheGeometryNorGetsStuck) {
     }
 }
 
+TEST_F(WalkingTest, ACrowdOfTwoSizesThatChasesSomebodyNeverGetsIntoEachOther) {
+    addFloor();
+    const auto radiusOf = [](size_t i) { return i % 2 == 0 ? 0.5f : 0.4f; };
+    std::vector<PhController*> crowd;
+    for (size_t i = 0; i < 8; ++i) {
+        crowd.push_back(&addCharacter(kCapsule, {2.2f * static_cast<float>(i) - 8, 1, -5}, [&](PhControllerDesc& desc) {
+            static_cast<PhCapsuleControllerDesc&>(desc).radius = radiusOf(i);
+        }));
+    }
+    float leastGap = 1;
+    for (int stride = 0; stride < 2000; ++stride) {
+        const float time = 0.03f * static_cast<float>(stride);
+        const PhVec3 goal(8 * std::sin(0.5f * time), 0, 8 * std::sin(0.37f * time));
+        for (size_t i = 0; i < crowd.size(); ++i) {
+            PhVec3 way = goal - positionOf(*crowd[i]);
+            way.y = 0;
+            crowd[i]->move(way.unit() * 0.06f - kAxisY * 0.1f);
+            for (size_t j = 0; j < i; ++j) {
+                const PhVec3 apart = positionOf(*crowd[i]) - positionOf(*crowd[j]);
+                leastGap = std::min(leastGap, std::hypot(apart.x, apart.z) - radiusOf(i) - radiusOf(j));
+            }
+        }
+    }
+    EXPECT_GT(leastGap, -0.005f);
+}
+
 }  // namespace
 }  // namespace ph::test
