@@ -544,6 +544,10 @@ public class ControlTests : GUITest
         yield return Move(210, 50);
         Check.Equal(new Rect(130, 40, 100, 100), rects[2]);
         yield return Release();
+        yield return Press(180, 80);
+        yield return Move(210, 90);
+        Check.Equal(new Rect(130, 40, 100, 100), rects[2], "held below its title");
+        yield return Release();
 
         TakeNotes();
         count = 1;
@@ -551,8 +555,8 @@ public class ControlTests : GUITest
         CheckNotes("A");
 
         scale = 2;
-        yield return Press(120, 20);
-        yield return Move(160, 40);
+        yield return Press(120, 100);
+        yield return Move(160, 120);
         Check.Equal(new Rect(20, 10, 100, 100), rects[0]);
     }
 
@@ -711,6 +715,9 @@ public class ControlTests : GUITest
     {
         if (IsRepaint)
             Note("ABC"[id]);
-        GUI.DragWindow();
+        if (id == 2)
+            GUI.DragWindow(new Rect(0, 0, 100, 20));
+        else
+            GUI.DragWindow();
     }
 }
