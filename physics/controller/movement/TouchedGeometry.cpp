@@ -154,7 +154,7 @@ void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume&
         truncate(staticRecords, staticTriangles);
         gatherDynamicShapes(world, volume);
         shapeRecords = records.size();
-        gatherOtherControllers(world);
+        gatherOtherControllers(world, volume);
         refreshDynamic = false;
     }
     if (DebugGeometryBuffer* buffer = world.getDebugBuffer()) {
@@ -193,16 +193,16 @@ void TouchedGeometry::gatherDynamicShapes(const Surroundings& world, const Swept
                 [&](PhShape& shape) { addRecord(shape, near.intersects(shape.getWorldBounds())); });
 }
 
-void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
+void TouchedGeometry::gatherOtherControllers(const Surroundings& world, const SweptVolume& own) {
     world.visitControllers(cachedBox, [&](PhController& other, const SweptVolume& volume, const PhVec3d& yielded) {
         Record& record = records.emplace_back();
-        // Whichever of the two moves, they overlap at the same distance. Else the smaller one, whose own inset is less,
+        // Whichever of the two moves, they overlap at the same distance. Else the smaller one, whose inset is less,
         // would walk through whoever has grazed it.
-        record.inset = getInset(volume);
+        const float inset = (getInset(volume) - getInset(own)) / 2;
         if (volume.isBox()) {
-            record.solid = volume.asBox(cachedBox.center, record.inset);
+            record.solid = volume.asBox(cachedBox.center, inset);
         } else {
-            record.solid = volume.asCapsule(cachedBox.center, record.inset).toCapsule();
+            record.solid = volume.asCapsule(cachedBox.center, inset).toCapsule();
         }
         record.controller = &other;
         record.place = {.obstacle = {&other, 0}, .yielded = yielded};

@@ -101,7 +101,6 @@ private:
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
         Place place{};
-        float inset = 0;  ///< By which the solid is smaller than the controller.
     };
 
     /// All that the static records depend on, besides the box.
@@ -123,7 +122,7 @@ private:
     void truncate(size_t recordCount, size_t triangleCount);
     void gatherStaticShapes(const Surroundings& world, const SweptVolume& volume);
     void gatherDynamicShapes(const Surroundings& world, const SweptVolume& volume);
-    void gatherOtherControllers(const Surroundings& world);
+    void gatherOtherControllers(const Surroundings& world, const SweptVolume& own);
     /// Of what is not near, only the place counts.
     void addRecord(PhShape& shape, bool isNear);
     void addShape(PhShape& shape);

@@ -19,11 +19,6 @@ constexpr float kFootingNormal = 0.9f;
 /// So many of its lengths a lift may rise in one long frame without losing who stands on it.
 constexpr float kMaxRideJump = 2;
 
-/// How much farther a sweep gets where one of the two surfaces lies deeper than it is.
-float wayThrough(float depth, const PhVec3& normal, const SweepPath& path) {
-    return depth / std::max(-dot(normal, path.direction), kMinApproach);
-}
-
 }  // namespace
 
 bool isLooseBody(const PhShape& shape) {
@@ -81,11 +76,9 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
     for (const Record& record : obstacles) {
         if (!passed.empty() && std::ranges::find(passed, record.shape) != passed.end()) continue;
         const std::optional<SweepHit> hit = std::visit(sweep, record.solid);
-        if (!hit) continue;
-        const float distance = std::max(hit->distance - wayThrough(record.inset, hit->normal, path), 0.0f);
-        if (distance >= path.length) continue;
-        path.length = distance;
-        nearest = {distance, cachedBox.center + hit->point, hit->normal, record.shape, record.controller};
+        if (!hit || hit->distance >= path.length) continue;
+        path.length = hit->distance;
+        nearest = {hit->distance, cachedBox.center + hit->point, hit->normal, record.shape, record.controller};
     }
     return nearest;
 }
@@ -108,7 +101,8 @@ std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obsta
     if (contact) {
         // A box has lost the inset on each of its axes.
         const float depth = volume.isBox() ? dot(absolute(contact->normal), PhVec3(inset)) : inset;
-        contact->distance = std::max(contact->distance - wayThrough(depth, contact->normal, path), 0.0f);
+        const float approach = std::max(-dot(contact->normal, path.direction), kMinApproach);
+        contact->distance = std::max(contact->distance - depth / approach, 0.0f);
     }
     return contact;
 }
