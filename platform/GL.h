@@ -31,7 +31,7 @@
 #define VEXIL_GL_FRAMEBUFFER_FUNCTIONS(USE) \
     USE(BindFramebuffer) USE(BindRenderbuffer) USE(CheckFramebufferStatus) USE(DeleteFramebuffers) \
     USE(DeleteRenderbuffers) USE(FramebufferRenderbuffer) USE(FramebufferTexture2D) USE(GenFramebuffers) \
-    USE(GenRenderbuffers) USE(IsFramebuffer) USE(RenderbufferStorage)
+    USE(GenRenderbuffers) USE(GenerateMipmap) USE(IsFramebuffer) USE(RenderbufferStorage)
 
 // clang-format on
 

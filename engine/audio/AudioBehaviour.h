@@ -35,7 +35,7 @@ protected:
     /// Of unit length.
     Vector3f GetWorldDirection(const Vector3f& localDirection) const;
     /// Forgets how it moved while nobody followed it.
-    void BeginFollowing(const Vector3f& velocity) { m_Motion.Start(GetWorldPosition(), velocity); }
+    void BeginFollowing(const Vector3f& velocity = {}) { m_Motion.Start(GetWorldPosition(), velocity); }
     /// In units per second.
     Vector3f GetVelocity() const { return m_Motion.GetVelocity(); }
 

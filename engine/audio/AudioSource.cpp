@@ -110,6 +110,7 @@ void AudioSource::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
     m_IsStoppedBeforehand = false;
     ApplyParameters();
+    if (IsActive() && mode != AwakeMode::kDefault) BeginFollowing();
 }
 
 void AudioSource::Deactivate(DeactivateOperation operation) {

@@ -21,11 +21,16 @@ std::unique_ptr<RenderSurface> GfxDevice::CreateRenderColorSurface(const RenderS
 
     auto surface = std::make_unique<RenderSurface>(RenderSurface{desc});
     surface->format = format;
+    surface->hasMipMaps = desc.hasMipMaps && desc.isPowerOfTwo && gGraphicsCaps.hasRenderTextureMipMaps;
     if (IsDepthRTFormat(format)) return surface;
 
     BindTextureForEditing(desc.texture);
     const auto allocate = [&] { surface->bytes = AllocateColorTexture(format, desc.width, desc.height); };
     if (!SucceedsInGL(allocate)) return nullptr;
+    if (surface->hasMipMaps) {
+        gl.GenerateMipmap(GL_TEXTURE_2D);
+        surface->bytes += surface->bytes / 3;
+    }
     m_RenderTextureBytes += surface->bytes;
     return surface;
 }
@@ -83,6 +88,10 @@ bool GfxDevice::SetRenderTargets(const RenderSurface* color, const RenderSurface
     } else {
         BindFramebufferTarget({.framebuffer = GetFramebuffer()});  // Lets go of the last surfaces.
         gl.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Screen.GetFramebuffer());
+    }
+    if (m_ActiveColor && m_ActiveColor->hasMipMaps) {
+        BindTextureForEditing(m_ActiveColor->texture);
+        gl.GenerateMipmap(GL_TEXTURE_2D);
     }
 
     const int sharpness = GetTargetSharpness();

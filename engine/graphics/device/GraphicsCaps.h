@@ -39,6 +39,7 @@ struct GraphicsCaps {
 
     bool hasFramebufferObjects = true;
     bool hasNonPowerOfTwoRenderTextures = true;
+    bool hasRenderTextureMipMaps = false;
     bool hasDepthTextures = false;
     int maxRenderTextureSize = 1024;
     std::array<bool, kRenderTextureFormatCount> renderTextureFormats{};

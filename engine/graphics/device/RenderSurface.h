@@ -14,6 +14,7 @@ struct RenderSurfaceDesc {
     int height = 0;
     bool isPowerOfTwo = false;
     bool isCubemap = false;
+    bool hasMipMaps = false;
 };
 
 /// The colour or the depth half of a render target. The device makes and destroys it.

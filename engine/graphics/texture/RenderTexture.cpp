@@ -130,7 +130,7 @@ const char* RenderTexture::FitToDevice() {
 }
 
 void RenderTexture::CreateSurfaces() {
-    RenderSurfaceDesc color{GetMainTextureID(), m_Width, m_Height, m_IsPowerOfTwo, m_IsCubemap};
+    RenderSurfaceDesc color{GetMainTextureID(), m_Width, m_Height, m_IsPowerOfTwo, m_IsCubemap, m_MipMap};
     RenderSurfaceDesc depth{0, m_Width, m_Height, m_IsPowerOfTwo};
     // What is sampled of a depth format is the depth surface.
     if (IsDepthRTFormat(m_ColorFormat) && gGraphicsCaps.hasDepthTextures) std::swap(color.texture, depth.texture);
@@ -170,6 +170,10 @@ ShaderLang::TexEnv& RenderTexture::SetGlobalShaderProperty(FastPropertyName name
 Vector2f RenderTexture::GetTexelSize() const {
     const Vector2f size = Super::GetTexelSize();
     return {size.x, m_IsUpsideDown ? -size.y : size.y};
+}
+
+bool RenderTexture::HasMipMap() const {
+    return IsCreated() ? m_ColorSurface->hasMipMaps : m_MipMap;
 }
 
 void RenderTexture::ApplySettingsToDevice() {

@@ -66,8 +66,8 @@ public:
     }
     int GetDataWidth() const override { return m_Width; }
     int GetDataHeight() const override { return m_Height; }
-    /// The device makes none of what it draws.
-    bool HasMipMap() const override { return false; }
+    /// Only if the device could make the levels.
+    bool HasMipMap() const override;
     /// The pixels exist only in the device, so this always fails.
     bool ExtractImage(const ImageView&, int) const override { return false; }
 
