@@ -430,6 +430,7 @@ TEST_F(Prefabs, WhatWasMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
 TEST_F(Calls, WhatANewObjectsScriptsSayReachesItsCopies) {
     static constexpr ID kHerald = ID::Allocated(60);
     mono_add_internal_call("Herald::Announce", reinterpret_cast<const void*>(+[] {
+                               EXPECT_TRUE(GetNetworkManager().FindAnyView(kHerald)) << "numbered before it wakes";
                                const Fields call = CallTo(kHerald, 6).Text("I am red");
                                CallOthers("Say", call);
                                GetNetworkManager().AddToRPCBuffer("Say", kServerPlayerID, kHerald, 0, call.stream);

@@ -88,7 +88,7 @@ public class Herald : MonoBehaviour
     [MethodImpl(MethodImplOptions.InternalCall)]
     private static extern void Announce();
 
-    void OnNetworkInstantiate(NetworkMessageInfo info) => Announce();
+    void Awake() { if (name.EndsWith("(Clone)")) Announce(); }
     void OnPlayerConnected() => Announce();
 }
 
