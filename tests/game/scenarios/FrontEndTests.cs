@@ -99,6 +99,7 @@ public class FrontEndTests : MenuTest
         Check.Near(3f / 9, PlayerPrefs.GetFloat(TPSaveKeys.Volume), 1e-6f, "the volume if he closes the window now");
         PlayerPrefs.SetFloat(TPSaveKeys.Volume, 1);
         yield return Choose(Menu.optionsOkButton);
+        TPGameState.volume = 0.5f;  // As in a new process.
         Application.LoadLevel(TPLevels.FrontEnd);
         yield return Frames(3);
         Check.Near(3f / 9, TPGameState.volume, 1e-6f, "the volume after a new start");
