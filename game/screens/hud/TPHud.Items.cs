@@ -13,8 +13,9 @@ public partial class TPHud
 
     static readonly Rect ShopButtonPlace = new Rect(302, 3, 30, 30);
     const int ShopButtonSteps = 10;
-    /// Pixels by which each edge of the button comes in at every step.
-    const float ShopButtonShrink = 3;
+    /// Pixels by which each edge of the button comes in at every step. Its first size stays clear of the boost's tap in
+    /// `keymap.txt`, which the right mouse button shares.
+    const float ShopButtonShrink = 2;
 
     /// The dome, or the flare, has just been thrown, and its button is ignored.
     public static bool itemABusy;

@@ -68,6 +68,8 @@ public class KeyboardTests : MenuTest
         yield return QuietGame(TPGameMode.Normal);
         TPGameState.dropCount = 8;
         TPHud.ShowMarker();
+        yield return Type("Space");
+        Check.False(Hud.shop.enabled, "a boost opens the shop, whose button is still large");
         yield return Type("F");
         yield return Type(PlayKeys);
         Check.Equal(8, TPGameState.dropCount, "cogs");
