@@ -49,18 +49,24 @@ public class KeyboardTests : MenuTest
         }
     }
 
-    public IEnumerator APauseEndsABoost()
+    public IEnumerator APauseAndTheShopEndABoost()
     {
         yield return QuietGame(TPGameMode.Normal);
         yield return Board(TPOffer.Skimmer);
-        TestHost.SetKey("Space", true);
-        yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
-        yield return Type("Escape");
-        TestHost.SetKey("Space", false);
-        yield return Frames(26);
-        yield return Type("Escape");
-        yield return Until(() => !TPGameState.paused, 3, "play goes on");
-        Check.False(TPCounterItemA.boostActive, "the boost is on");
+        TPGameState.dropCount = 1;
+        TPHud.ShowMarker();
+        foreach (string key in new[] { "Escape", "F" })
+        {
+            TestHost.SetKey("Space", true);
+            yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
+            yield return Type(key);
+            Check.True(TPGameState.paused, key + " stops the game");
+            TestHost.SetKey("Space", false);
+            yield return Frames(26);
+            yield return Type(key);
+            yield return Until(() => !TPGameState.paused, 3, "play goes on");
+            Check.False(TPCounterItemA.boostActive, "the boost is on after " + key);
+        }
     }
 
     public IEnumerator TheKeysOfPlayDoNothingInTheShopThePauseAndTheResults()

@@ -24,7 +24,7 @@ public class StageScreenTests : StageTest
         yield return Frames(2);
         TestHost.Release(2);
         yield return Frames(2);
-        Check.Equal(6, TPGameState.itemACount + TPGameState.itemBCount, "items left");
+        Check.False(TPHud.itemABusy || TPHud.itemBBusy, "an item is thrown");
         Check.True(TPGameState.padAActive, "the pad is still held");
         TestHost.Release(1);
         yield return Frames(2);
