@@ -60,10 +60,12 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     const PhVec3d unmoved = volume.position;
     // What moved before it was put here did so around another place.
     const ControllerCollisionFlags pressed = wasPutElsewhere ? ControllerCollisionFlags() : makeWay(wish);
-    if (geometry.hasStaticNews()) riseWithGround();
+    yielded = volume.position - unmoved;
+    // Whoever only regains the skin below its feet is in nobody's way. Others would be pushed into their neighbours.
+    const float rise = geometry.hasStaticNews() ? riseWithGround() : 0;
+    if (rise > rules.skinWidth) yielded += upBy(rise);
 
     const PhVec3d start = volume.position;
-    yielded = start - unmoved;
     if (const auto flags = runPasses(wish)) return *flags | pressed;
     volume.position = start;
     notifiesHits = false;

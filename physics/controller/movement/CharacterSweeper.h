@@ -84,7 +84,7 @@ private:
     PhVec3 findPush(const SweptContact& contact, float approach) const;
     PhVec3 findWayAside(std::span<const PhVec3> pushes) const;
     void stepOut();
-    void riseWithGround();
+    float riseWithGround();
     Room findRoom(const SweptVolume& wanted, bool mustFit);
     PhVec3 getOutOf(const PhVec3& normal, float depth) const;
     float getGap(const PhVec3& normal) const;

@@ -181,8 +181,8 @@ void CharacterSweeper::stepOut() {
     if (!resizeTo(placed, false)) volume = placed;
 }
 
-/// Lifts its feet for a terrain that was raised, or a block that has appeared.
-void CharacterSweeper::riseWithGround() {
+/// Lifts its feet for a terrain that was raised, or a block that has appeared. Returns by how much.
+float CharacterSweeper::riseWithGround() {
     const PhVec3d start = volume.position;
     sweepPass({.motion = upBy(rules.stepOffset), .slot = Slot::kUp, .obstacles = Obstacles::kStatic});
     const PhVec3d lifted = volume.position;
@@ -194,7 +194,10 @@ void CharacterSweeper::riseWithGround() {
         down.squeezes = true;
         sweepPass(down);
     }
-    if ((volume.position - start)[volume.upAxis] < minDistance) volume.position = start;
+    const float rise = (volume.position - start)[volume.upAxis];
+    if (rise >= minDistance) return rise;
+    volume.position = start;
+    return 0;
 }
 
 CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted, bool mustFit) {

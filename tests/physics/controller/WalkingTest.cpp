@@ -493,30 +493,42 @@ TEST_F(WalkingTest, ALongRandomWalkNeverEntersTheGeometryNorGetsStuck) {
     }
 }
 
-TEST_F(WalkingTest, ACrowdOfTwoSizesThatChasesSomebodyNeverGetsIntoEachOther) {
+TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
     addFloor();
-    const auto radiusOf = [](size_t i) { return i % 2 == 0 ? 0.5f : 0.4f; };
+    PhActor& distantLift = addBlock({{15, 2, 15}, {18, 3, 18}}).getActor();
+    constexpr float kRadii[] = {1.25f, 0.5f, 0.25f, 0.4f, 0.5f, 0.5f};
     std::vector<PhController*> crowd;
-    for (size_t i = 0; i < 8; ++i) {
-        crowd.push_back(&addCharacter(kCapsule, {2.2f * static_cast<float>(i) - 8, 1, -5}, [&](PhControllerDesc& desc) {
-            static_cast<PhCapsuleControllerDesc&>(desc).radius = radiusOf(i);
+    for (size_t i = 0; i < 12; ++i) {
+        const float radius = kRadii[i % 6];
+        const PhVec3 place(3.0f * static_cast<float>(i % 6) - 8, 2.1f * radius, i < 6 ? -5.0f : 5.0f);
+        crowd.push_back(&addCharacter(kCapsule, place, [&](PhControllerDesc& desc) {
+            auto& capsule = static_cast<PhCapsuleControllerDesc&>(desc);
+            capsule.radius = radius;
+            capsule.height = 2 * radius;
+            desc.stepOffset = 0.3f;
+            desc.skinWidth = 0.08f;
         }));
     }
     float leastGap = 1;
     for (int stride = 0; stride < 2000; ++stride) {
         const float time = 0.03f * static_cast<float>(stride);
         const PhVec3 goal(8 * std::sin(0.5f * time), 0, 8 * std::sin(0.37f * time));
+        // As something static has moved, all feel for ground that was raised.
+        distantLift.setGlobalPosition({16, 3 + std::sin(time), 16});
+        log.take();
         for (size_t i = 0; i < crowd.size(); ++i) {
             PhVec3 way = goal - positionOf(*crowd[i]);
             way.y = 0;
-            crowd[i]->move(way.unit() * 0.06f - kAxisY * 0.1f);
+            crowd[i]->move(way.unit() * (0.08f + 0.01f * static_cast<float>(i % 7)) - kAxisY * 0.01f);
             for (size_t j = 0; j < i; ++j) {
                 const PhVec3 apart = positionOf(*crowd[i]) - positionOf(*crowd[j]);
-                leastGap = std::min(leastGap, std::hypot(apart.x, apart.z) - radiusOf(i) - radiusOf(j));
+                const float radii = kRadii[i % 6] + kRadii[j % 6];
+                leastGap =
+                    std::min(leastGap, std::hypot(apart.x, std::max(std::abs(apart.y) - radii, 0.0f), apart.z) - radii);
             }
         }
     }
-    EXPECT_GT(leastGap, -0.005f);
+    EXPECT_GT(leastGap, -0.01f);
 }
 
 }  // namespace
