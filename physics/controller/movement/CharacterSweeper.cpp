@@ -61,9 +61,15 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     // What moved before it was put here did so around another place.
     const ControllerCollisionFlags pressed = wasPutElsewhere ? ControllerCollisionFlags() : makeWay(wish);
     yielded = volume.position - unmoved;
-    // Whoever only regains the skin below its feet is in nobody's way. Others would be pushed into their neighbours.
+    const PhVec3d settled = volume.position;
     const float rise = geometry.hasStaticNews() ? riseWithGround() : 0;
-    if (rise > rules.skinWidth) yielded += upBy(rise);
+    if (rise > rules.skinWidth) {
+        yielded += upBy(rise);
+    } else if (rise > 0) {
+        // It only regains the skin below its feet. For that, it pushes nobody into his neighbours.
+        volume.position = settled;
+        sweepPass({.motion = upBy(rise), .slot = Slot::kUp});
+    }
 
     const PhVec3d start = volume.position;
     if (const auto flags = runPasses(wish)) return *flags | pressed;

@@ -528,7 +528,7 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
             }
         }
     }
-    EXPECT_GT(leastGap, -0.01f);
+    EXPECT_GT(leastGap, -0.005f);
 }
 
 }  // namespace
