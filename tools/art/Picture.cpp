@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <regex>
 #include <set>
@@ -137,6 +138,37 @@ std::string CopyInheritedAttributes(const std::string& tag) {
     for (std::sregex_iterator match(tag.begin(), tag.end(), pattern), end; match != end; ++match)
         attributes += match->str();
     return attributes;
+}
+
+/// Drawings that were made apart may name their gradients or other parts alike, and the renderer would take the first
+/// of that name for all. So within each later symbol, the name and all that refers to it get a number.
+std::string KeepPartsApart(const std::string& svg) {
+    static const std::regex pattern(R"re(<symbol\s[^>]*|(?:(\sid=["'])|href=["']#|url\(["']?#)([^"')]+))re");
+    static const std::regex idPattern = AttributePattern("id");
+    const std::vector<std::smatch> matches(std::sregex_iterator(svg.begin(), svg.end(), pattern), {});
+    std::set<std::pair<size_t, std::string>> parts;  // By the number of their symbol.
+    std::map<std::string, size_t> owners;            // The symbol that keeps a name; 0 for the names of symbols.
+    size_t symbol = 0;
+    for (const std::smatch& match : matches) {
+        if (!match[2].matched) {
+            ++symbol;
+            owners[ReadAttribute(match.str(), idPattern)] = 0;
+        } else if (match[1].matched) {
+            parts.emplace(symbol, match[2]);
+            owners.emplace(match[2], symbol);
+        }
+    }
+
+    std::string text;
+    auto copied = svg.begin();
+    symbol = 0;
+    for (const std::smatch& match : matches) {
+        if (!match[2].matched) ++symbol;
+        text.append(copied, match[0].second);
+        copied = match[0].second;
+        if (parts.contains({symbol, match[2]}) && owners.at(match[2]) != symbol) text += Format("-%zu", symbol);
+    }
+    return text.append(copied, svg.end());
 }
 
 /// Of the element that draws the symbol. The blank keeps it apart from the sheet's own.
@@ -282,7 +314,7 @@ std::vector<std::pair<std::string, Picture>> RasterizeSvg(const std::string& fil
     // To read a set of a thousand icons or tiles takes longer than to draw one. But what was read keeps the photographs
     // that it has drawn.
     constexpr size_t kMostPhotographs = 16;
-    const std::string document = ShowSymbols(svg, symbols, file);
+    const std::string document = ShowSymbols(KeepPartsApart(svg), symbols, file);
     const size_t symbolsAtOnce = CountPhotographs(svg) <= kMostPhotographs ? symbols.size() : kMostPhotographs;
     Owned<RsvgHandle, g_object_unref> handle;
     std::vector<std::pair<std::string, Picture>> pictures;
