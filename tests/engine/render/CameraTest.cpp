@@ -163,11 +163,17 @@ TEST_F(Cameras, RunTheirStepsInOrder) {
                             "Camera:OnPostRender", "OnRenderObject", "OnRenderImage", "GUI"));
 }
 
-TEST_F(Cameras, WhatTurnsToTheViewerAsItIsAboutToBeDrawnIsSeenSo) {
-    AddCamera(engine, {.backgroundColor = ColorRGBAf::kBlack});
+TEST_F(Cameras, ViewerAndSignThatTurnToEachOtherJustBeforeThePictureAreSeenSo) {
+    const Quaternionf away = EulerToQuaternion({0, Deg2Rad(180.0f), 0});
+    Camera& camera = AddCamera(engine, {.backgroundColor = ColorRGBAf::kBlack});
+    Transform& eye = *camera.FindComponent<Transform>();
+    eye.SetRotation(away);
+    Probe& script = Watch(camera);
+    script.on["OnPreCull"] = [&] { eye.SetRotation(Quaternionf::kIdentity); };
+    script.on["OnPostRender"] = [&] { eye.SetRotation(away); };
     Renderer& sign = AddQuad(red, {0, 0, 5});
     Transform& place = *sign.FindComponent<Transform>();
-    place.SetRotation(EulerToQuaternion({0, Deg2Rad(180.0f), 0}));
+    place.SetRotation(away);
     Watch(sign).on["OnWillRenderObject"] = [&] { place.SetRotation(Quaternionf::kIdentity); };
     sign.GetGameObject()->RefreshSupportedMessages();
     EXPECT_EQ(RenderCentre(), kRed);
