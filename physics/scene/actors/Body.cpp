@@ -439,9 +439,10 @@ void Body::setSleepRequested(bool requested) {
 
 bool Body::notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds) {
     const PhVec3 down = getScene().getGravity().unit();
-    const Puts put{dot(way, down), dot(wayInAll, down), seconds, step.actorPose.inverseRotate(way)};
+    const Puts put{dot(way, down), dot(wayInAll, down), seconds, step.actorPose.inverseRotate(way),
+                   step.actorPose.inverseRotate(wayInAll)};
     hold.puts = {hold.puts.way + put.way, hold.puts.wayInAll + put.wayInAll, hold.puts.seconds + seconds,
-                 hold.puts.ownWay + put.ownWay};
+                 hold.puts.ownWay + put.ownWay, hold.puts.ownWayInAll + put.ownWayInAll};
     hold.wayAside += way - down * put.way;
     hold.isNoted = true;
     // What was sent elsewhere and is kept there is not yet known as held.
@@ -455,13 +456,15 @@ void Body::judgePuts() {
     constexpr float kDoubt = 2;
     constexpr float kRounding = 0.005f;
     constexpr float kLeastFall = 3;
-    const auto [way, wayInAll, seconds, ownWay] = std::exchange(hold.puts, {});
+    const auto [way, wayInAll, seconds, ownWay, ownWayInAll] = std::exchange(hold.puts, {});
     if (seconds == 0 || seconds > kLongestPause) return hold.letGo();
     // A frame may also take long. What is held is so as much as before.
     if (seconds > kLongestFrame) return;
-    const float change = std::fabs(way / seconds - std::exchange(hold.speed, way / seconds));
+    float change = std::fabs(way / seconds - std::exchange(hold.speed, way / seconds));
     const float ownChange = (ownWay / seconds - std::exchange(hold.ownVelocity, ownWay / seconds)).length();
     float changeInAll = std::fabs(wayInAll / seconds - std::exchange(hold.speedInAll, wayInAll / seconds));
+    const float ownChangeInAll =
+        (ownWayInAll / seconds - std::exchange(hold.ownVelocityInAll, ownWayInAll / seconds)).length();
     // The ground, not the script, says how high a car is that drives on it. And where it leaps, a script that only
     // moves it on along its nose leaves it to fall.
     const PhVec3& gravity = getScene().getGravity();
@@ -470,6 +473,11 @@ void Body::judgePuts() {
     if (!hold.isOn && (isLeftToFall || (fallSpeed < kLeastFall && isTouchingBelow()))) {
         hold.votes = 0;
         return;
+    }
+    // A lake may have held what a script now drives up its bank, steadily along a nose that rises.
+    if (hold.isOn) {
+        change = std::min(change, ownChange);
+        changeInAll = std::min(changeInAll, ownChangeInAll);
     }
     // What speeds up against its weight, such as a rocket, looks a little like it. In doubt all stays as it was.
     changeInAll *= hold.isOn ? 1 / kDoubt : kDoubt;

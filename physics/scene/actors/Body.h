@@ -219,6 +219,7 @@ private:
         float wayInAll = 0;  ///< From where the script had put it before.
         float seconds = 0;
         PhVec3 ownWay;  ///< All of `way`, as the body sees it.
+        PhVec3 ownWayInAll;
     };
 
     /// A script may say how high a body is, or add to that. It says what is steadier: how fast the height at which it
@@ -236,7 +237,8 @@ private:
         float speed = 0;  ///< Before that: `way` and `wayInAll` per second.
         float speedInAll = 0;
         PhVec3 ownVelocity;  ///< `ownWay` per second.
-        float votes = 0;     ///< Of the latest steps. Negative ones say that it is held.
+        PhVec3 ownVelocityInAll;
+        float votes = 0;  ///< Of the latest steps. Negative ones say that it is held.
         bool isOn = false;
         bool isNoted = false;     ///< By the script, for the next put.
         float silence = 0;        ///< For how long it was held and neither moved nor was put aside, in seconds.

@@ -1671,6 +1671,32 @@ TEST_F(Bodies, FallAsFastAsAnyOtherWhileAScriptAddsToTheirHeight) {
     }
 }
 
+TEST_F(Bodies, FallBackFromASteepBankAfterALakeHasHeldThemUp) {
+    for (const float degrees : {30.0f, 35.0f, 40.0f}) {
+        Thing bank = Add<BoxCollider>("Bank", {0, 0, 5}, Motion::kStatic);
+        bank.transform.SetLocalScale({12, 1, 30});
+        bank.transform.SetRotation(AngleAxis(-degrees * kPi / 180, Vector3f::kXAxis));
+        Thing boat = Add<BoxCollider>("Boat", {0, 0, -5}, Motion::kDynamic);
+        const auto swim = [&] {
+            const Vector3f place = boat.transform.GetPosition();
+            if (place.y < 0) boat.transform.SetPositionAndRotation({place.x, 0, place.z}, {});
+        };
+        engine.steps.fixedStep = swim;
+        float highest = 0;
+        for (int frame = 0; frame < 300; ++frame) {
+            engine.RunFrames(1, 0.036f);
+            swim();
+            const Vector3f ahead = boat.transform.TransformDirection({0, 0, 5 * GetTimeManager().GetDeltaTime()});
+            boat.transform.SetPosition(boat.transform.GetPosition() + ahead);
+            highest = std::max(highest, boat.transform.GetPosition().y);
+        }
+        engine.steps.fixedStep = {};
+        EXPECT_LT(highest, 5) << degrees;
+        boat.gameObject.DeactivateComponents();
+        bank.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, HopNoHigherThanGravityLetsThemWhileAScriptLiftsThem) {
     AddGround();
     for (const float frameSeconds : {1 / 24.0f, 1 / 60.0f}) {
