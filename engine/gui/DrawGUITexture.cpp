@@ -7,7 +7,6 @@
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/graphics/texture/Texture.h"
-#include "engine/text/TextGeometry.h"
 
 namespace vexil {
 namespace {
@@ -27,8 +26,8 @@ struct GridAxis {
 /// `direction` is -1 if the screen coordinate falls while the texture coordinate rises.
 GridAxis MakeAxis(GridLine low, GridLine high, std::pair<float, float> borders, float direction, int texels,
                   bool hasBorders) {
-    low.position = RoundToPixel(low.position);
-    high.position = RoundToPixel(high.position);
+    low.position = GetGfxDevice().SnapToPixel(low.position);
+    high.position = GetGfxDevice().SnapToPixel(high.position);
     if (!hasBorders) return {{low, high}, 2};
 
     // Where there is no room for both borders, they share what there is.

@@ -108,13 +108,13 @@ void GUIClip::LoadGUIClipProjection() const {
     const Entry& top = m_Stack.back();
     const auto width = static_cast<float>(GetScreenManager().GetWidth());
     const auto height = static_cast<float>(GetScreenManager().GetHeight());
-    // The corner goes on a whole pixel, so that pictures and text stay sharp.
-    const Vector3f origin{RoundToInt(top.physicalRect.x - top.renderOffset.x) + top.scrollOffset.x,
-                          RoundToInt(top.physicalRect.y - top.renderOffset.y) + top.scrollOffset.y, 0};
+    // The corner goes between two pixels, so that pictures and text stay sharp.
+    GfxDevice& device = GetGfxDevice();
+    const Vector3f origin{device.SnapToPixel(top.physicalRect.x - top.renderOffset.x) + top.scrollOffset.x,
+                          device.SnapToPixel(top.physicalRect.y - top.renderOffset.y) + top.scrollOffset.y, 0};
 
     Matrix4x4f projection;
     projection.SetOrtho(0, width, height, 0, kNearPlane, kFarPlane).MultiplyInPlace(m_Matrix).Translate(origin);
-    GfxDevice& device = GetGfxDevice();
     device.SetViewport(device.GetTargetRect());
     device.SetProjectionMatrix(projection);
     device.SetViewMatrix(Matrix4x4f::kIdentity);

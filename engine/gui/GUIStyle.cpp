@@ -74,7 +74,7 @@ void Fill(const Rectf& rect, const ColorRGBAf& color) {
     DrawImage(rect, GetWhiteTexture(), Tinted(color));
 }
 
-void DrawText(const Rectf& rect, TextMeshGenerator2& text, Font& font, const ColorRGBAf& color) {
+void DrawText(const Rectf& rect, Vector2f shift, TextMeshGenerator2& text, Font& font, const ColorRGBAf& color) {
     static const FastPropertyName kColor("_Color");
     static const FastPropertyName kMainTexture("_MainTex");
     Material* material = GetGUIClipTextMaterial();
@@ -86,7 +86,7 @@ void DrawText(const Rectf& rect, TextMeshGenerator2& text, Font& font, const Col
     GfxDevice& device = GetGfxDevice();
     const Matrix4x4f view = device.GetViewMatrix();
     const Matrix4x4f world = device.GetWorldMatrix();
-    const Vector2f offset = text.GetRawTextOffset(rect);
+    const Vector2f offset = text.GetRawTextOffset(rect) + shift;
     const float scale = 1 / font.GetPixelScale();
     device.SetViewMatrix(Matrix4x4f().SetTranslate({offset.x, offset.y, 0}).Scale({scale, scale, 1}));
     for (int pass = 0; pass < material->GetPassCount(); ++pass) {
@@ -192,9 +192,12 @@ void GUIStyle::Draw(const Rectf& rect, const GUIContent& content, ControlFlags f
     const Rectf snapped =
         RectAt(corner, Vector2f{RoundToPixel(exact.GetXMax()), RoundToPixel(exact.GetYMax())} - corner);
 
+    // The content is laid out in whole pixels, or it would tremble within a control that moves, and goes along with it.
+    const GfxDevice& device = GetGfxDevice();
+    const Vector2f shift = Vector2f{device.SnapToPixel(exact.x), device.SnapToPixel(exact.y)} - corner;
     const StyleState& state = GetStateForDraw(flags);
-    DrawBackground(snapped, state);
-    DrawContent(snapped, content, state);
+    DrawBackground(exact, state);
+    DrawContent(snapped, content, state, shift);
 }
 
 void GUIStyle::DrawBackground(const Rectf& rect, const StyleState& state) const {
@@ -203,7 +206,8 @@ void GUIStyle::DrawBackground(const Rectf& rect, const StyleState& state) const 
     }
 }
 
-void GUIStyle::DrawContent(const Rectf& rect, const GUIContent& content, const StyleState& state) const {
+void GUIStyle::DrawContent(const Rectf& rect, const GUIContent& content, const StyleState& state,
+                           Vector2f shift) const {
     const Rectf room = padding.Remove(rect);
     const Vector2f text = GetTextSize(rect, content);
     const Vector2f image = FitImage(GetImageSize(content), text, room);
@@ -222,13 +226,14 @@ void GUIStyle::DrawContent(const Rectf& rect, const GUIContent& content, const S
 
     std::optional<ScopedClipRect> clip;
     if (clipping && (size.x > room.width || size.y > room.height)) {
-        clip.emplace(CutToClipRect(Moved(room, contentOffset + clipOffset)));
+        clip.emplace(CutToClipRect(Moved(room, contentOffset + clipOffset + shift)));
     }
     const ColorRGBAf color = Tinted(GetGUIDrawState().contentTint);
     if (Font* used = text.x > 0 ? GetFont() : nullptr) {
-        DrawText(RectAt(corner + textOffset, text), *GetGenerator(rect, content), *used, state.textColor * color);
+        DrawText(RectAt(corner + textOffset, text), shift, *GetGenerator(rect, content), *used,
+                 state.textColor * color);
     }
-    if (image.x > 0) DrawImage(RectAt(corner + imageOffset, image), content.image, color);
+    if (image.x > 0) DrawImage(RectAt(corner + imageOffset + shift, image), content.image, color);
 }
 
 void GUIStyle::DrawWithTextSelection(const Rectf& rect, const GUIContent& content, ControlFlags flags,

@@ -111,7 +111,8 @@ private:
     Rectf ApplyFixedSize(const Rectf& rect) const;
 
     void DrawBackground(const Rectf& rect, const StyleState& state) const;
-    void DrawContent(const Rectf& rect, const GUIContent& content, const StyleState& state) const;
+    /// `shift` moves what is drawn by less than a pixel.
+    void DrawContent(const Rectf& rect, const GUIContent& content, const StyleState& state, Vector2f shift = {}) const;
 
     /// The padded rectangle, cut and moved as the clipping of a selection is.
     Rectf GetSelectionExtent(const Rectf& rect) const;

@@ -95,8 +95,8 @@ Matrix4x4f GUIText::GetTextToPixelMatrix(const Font& font, Vector2f viewport) co
     const Vector2f offset = m_Settings.pixelOffset;
     if (m_Settings.pixelCorrect) {
         const float pixelsPerUnit = 1 / font.GetPixelScale();
-        const Vector3f origin = {RoundToPixel(offset.x + viewport.x * position.x),
-                                 RoundToPixel(offset.y + viewport.y * position.y), 0};
+        const Vector3f origin = {GetGfxDevice().SnapToPixel(offset.x + viewport.x * position.x),
+                                 GetGfxDevice().SnapToPixel(offset.y + viewport.y * position.y), 0};
         return Matrix4x4f().SetTranslate(origin).Scale({pixelsPerUnit, pixelsPerUnit, 1});
     }
     const Vector3f scale = GetTransform().GetLossyScale() * kViewportSharePerUnit;

@@ -91,6 +91,9 @@ public:
     // The target's pixels. Rectangles are on the upright surface. A sharp screen has several pixels for each of them,
     // which no caller notices: they are drawn all and read as their mean.
 
+    /// The nearest place between two pixels as they are drawn. So what is sharp and moves slowly goes as evenly on a
+    /// sharp screen as the rest of the picture.
+    float SnapToPixel(float place) const;
     void SetViewport(const PixelRect& rect);
     const PixelRect& GetViewport() const { return m_Cache.viewport; }
     void SetScissorRect(const PixelRect& rect);

@@ -122,6 +122,11 @@ int GfxDevice::GetTargetSharpness() const {
     return m_ActiveColor ? 1 : m_Screen.GetSharpness();
 }
 
+float GfxDevice::SnapToPixel(float place) const {
+    const auto sharpness = static_cast<float>(GetTargetSharpness());
+    return std::floor(place * sharpness + 0.5f) / sharpness;
+}
+
 bool GfxDevice::TargetHasColor() const {
     return !m_ActiveColor || !IsDepthRTFormat(m_ActiveColor->format);
 }

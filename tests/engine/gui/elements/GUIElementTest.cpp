@@ -1,10 +1,14 @@
 #include "engine/assets/BuiltinResources.h"
+#include "engine/gui/GUIClip.h"
 #include "engine/gui/GUIElementClasses.h"
 #include "engine/gui/GUILayer.h"
+#include "engine/gui/GUIStyle.h"
 #include "engine/gui/GUIText.h"
 #include "engine/gui/GUITexture.h"
+#include "engine/input/ScreenManager.h"
 #include "engine/render/camera/DeviceMatrices.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "platform/GL.h"
 #include "tests/support/RenderFixture.h"
 #include "tests/support/TestFont.h"
 
@@ -57,6 +61,35 @@ protected:
     }
 
     Camera& camera = AddCamera(engine, Orthographic());
+};
+
+/// Three pixels to each that the engine counts, with white things 8 wide.
+class GUIOnASharpScreen : public RenderFixture {
+protected:
+    GUIOnASharpScreen() : RenderFixture(64, 64, UseGUIElementClasses) {
+        for (const char* name : {"", "Clip", "ClipText"})
+            LoadBuiltinShader(std::string("Internal-GUITexture") + name + ".shader");
+        graphics.Reformat(GL_RGBA8_OES, 3);
+        GetScreenManager().SetScreenSize(64, 64);
+        AddComponent<GUILayer>(*AddCamera(engine, Orthographic()).GetGameObject());
+
+        Font& font = CreateTestFont();
+        font.GetData().texture = &white;
+        font.GetData().defaultMaterial = &CreateMaterial("Cull Off Color (1, 1, 1)");
+        text.GetSettings().font = &font;
+        text.GetSettings().text = "a";
+        picture.SetTexture(&white);
+        picture.FindComponent<Transform>()->SetLocalScale(Vector3f::kZero);
+        GetGUIDrawState() = {ColorRGBAf::kWhite, ColorRGBAf::kWhite, ColorRGBAf::kWhite};
+        box.off.normal.background = &white;
+        label.off.normal.textColor = ColorRGBAf::kWhite;
+        label.font = &font;
+    }
+
+    Texture2D& white = CreateTexture(1, 1, {kWhite});
+    GUITexture& picture = engine.Spawn<GUITexture>();
+    GUIText& text = engine.Spawn<GUIText>();
+    GUIStyle box, label;
 };
 
 TEST_F(GUIElements, APictureCoversExactlyTheRectangleThatCanBeHit) {
@@ -233,6 +266,32 @@ TEST_F(GUIElements, OtherTextIsSizedByTheViewport) {
     EXPECT_NEAR(text.GetScreenRect(nullptr).width, 3 * 120, 1e-3f) << "tabs are two letters apart";
     text.GetSettings().tabSize *= 2;
     EXPECT_NEAR(text.GetScreenRect(nullptr).width, 5 * 120, 1e-3f);
+}
+
+// A name over a head would tremble in a large window, and credits would go by jerks.
+TEST_F(GUIOnASharpScreen, WhatMovesSlowlyGoesByTheFinePixels) {
+    GUIClip clip;
+    GUIPointer pointer;
+    constexpr InputEvent::Type kRepaint = InputEvent::Type::kRepaint;
+    for (const int third : {0, 1, 2, 3}) {
+        const float x = 10 + static_cast<float>(third) / 3;
+        picture.SetPixelInset({x, 0, 8, 8});
+        text.GetSettings().pixelOffset = {x - 1, 20};
+        engine.RunFrames();
+
+        clip.Begin(pointer, kRepaint);
+        box.Draw({x, 0, 8, 8}, {}, {});
+        label.Draw({x - 1, 12, 20, 12}, {.text = u"a"}, {});
+        clip.Push(pointer, kRepaint, {x, 24, 8, 8}, {});
+        box.Draw({0, 0, 8, 8}, {}, {});
+        clip.Pop(pointer, kRepaint);
+        clip.End(kRepaint);
+        for (const auto& [thing, row] : std::map<std::string, int>{
+                 {"picture", 4}, {"text", 16}, {"box", 60}, {"label", 48}, {"box in a group", 36}}) {
+            EXPECT_NEAR(Pixel(10, row).r, 85 * (3 - third), 1) << thing;
+            EXPECT_NEAR(Pixel(18, row).r, 85 * third, 1) << thing;
+        }
+    }
 }
 
 TEST_F(GUIElements, TextWithoutAFontUsesTheBuiltInOne) {
