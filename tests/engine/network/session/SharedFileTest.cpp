@@ -8,10 +8,13 @@ namespace vexil {
 void Call(NetworkView& view, const std::string& name, const BitStream& arguments, RPCMode mode, int player);
 GameObject* Create(GameObject& prefab, const Vector3f& place, const Quaternionf& turn);
 void Remove(NetworkView& view);
+void RegisterShared();
 
 namespace {
 
 using testing::Each;
+using testing::ElementsAre;
+using testing::StartsWith;
 using enum RPCTarget;
 
 class SharedFile : public NetworkFixture {
@@ -121,6 +124,38 @@ TEST_F(SharedFile, AClientNeverRunsOutOfViewIDs) {
     server->Stop(100);
     Run();
     EXPECT_NO_THROW(createMany()) << "alone again";
+}
+
+TEST_F(SharedFile, ScriptsHostJoinAndLeave) {
+    constexpr uint16_t kPort = 25000;
+    if (net::SocketLayer::IsPortInUse(kPort)) GTEST_SKIP() << "somebody plays on this machine";
+    RegisterShared();
+    MonoBehaviour& guest = engine.AddScript("Guest", board.GetGameObject());
+    EXPECT_EQ(CallScript(guest, "Owns"), "True") << "alone";
+
+    EXPECT_EQ(CallScript(guest, "Host"), "True");
+    address = {SystemAddress::kLoopbackIp, kPort};
+    std::vector<Remote*> friends;
+    for (int i = 0; i < 3; ++i) friends.push_back(&AddClient());
+    EXPECT_EQ(CallScript(guest, "Owns"), "True") << "what is a part of the level";
+    CallScript(guest, "Greet");
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"0 says hello"});
+    for (Remote* other : friends) EXPECT_EQ(other->TakeCallNames(), Lines{"Say"});
+
+    // He turns to another host, who isn't there.
+    EXPECT_EQ(CallScript(guest, "Join"), "True");
+    Run(10'000);
+    EXPECT_THAT(TakeJournal(), ElementsAre(StartsWith("OnDisconnectedFromServer"), StartsWith("OnFailedToConnect")));
+    for (Remote* other : friends) EXPECT_FALSE((*other)->IsConnected(address));
+    CallScript(guest, "Leave");
+
+    JoinServer();
+    EXPECT_EQ(CallScript(guest, "Owns"), "False");
+    CallScript(guest, "Take");
+    EXPECT_EQ(CallScript(guest, "Owns"), "True");
+    CallScript(guest, "Leave");
+    EXPECT_FALSE(manager.IsClient());
 }
 
 }  // namespace
