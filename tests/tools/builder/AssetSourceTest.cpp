@@ -215,7 +215,7 @@ parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
 TEST_F(AssetSources, AModelsClipsPlayOnItsBones) {
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/Lamp.yaml", R"(
-bones: {Foot: {at: [0, 1, 0]}, Head: {parent: Foot, at: [0, 5, 0]}}
+bones: {Foot: {at: [0, 1, 0]}, Head: {parent: Foot, at: [0, 5, 0]}, Beam: {parent: Head, turn: [0, 90, 0]}}
 parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
 clips:
   Bob: {length: 1, loop: true, events: {Ring: [0.75, 0.5], Blink: 0.25},
@@ -229,6 +229,8 @@ clips:
     for (const AnimationEvent& event : animation.FindStateByName("Bob")->GetClip()->m_Events)
         times.push_back(event.time);
     EXPECT_EQ(times, (std::vector{0.25f, 0.5f, 0.75f}));
+    const Vector3f beam = GameObject::Find("Lamp/Foot/Head/Beam")->TransformDirection({0, 0, 1});
+    EXPECT_LT(Magnitude(beam - Vector3f{1, 0, 0}), 1e-4) << "a bone may be turned at rest";
 
     animation.UpdateAnimation(2.5);
     EXPECT_LT(Magnitude(head.GetPosition() - Vector3f{0, 7, 0}), 1e-4) << "the default clip loops";
