@@ -503,6 +503,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
     const std::pair<std::string, std::string> different[] = {
         {"x<sup>2</sup>", "x<small>2</small>"},
         {"<s>new</s>", "new"},
+        {"<u>new</u>", "new"},
         {"<p style='position: fixed; left: 50%; background: red; transform: translateX(-200px)'>a", ""},
         {"<ul><li>a</ul>", "<ul style='list-style: none'><li>a</ul>"},
         {"<table border=1><td>a", "<table border=0><td>a"}};
