@@ -143,7 +143,8 @@ std::string CopyInheritedAttributes(const std::string& tag) {
 /// Drawings that were made apart may name their gradients or other parts alike, and the renderer would take the first
 /// of that name for all. So within each later symbol, the name and all that refers to it get a number.
 std::string KeepPartsApart(const std::string& svg) {
-    static const std::regex pattern(R"re(<symbol\s[^>]*|(?:(\sid=["'])|href=["']#|url\(["']?#)([^"')]+))re");
+    static const std::regex pattern(
+        R"re(<symbol\s[^>]*|(?:(\sid=["'])|href=["']#|url\((?:["']|&quot;)?#)([^"')&]+))re");
     static const std::regex idPattern = AttributePattern("id");
     const std::vector<std::smatch> matches(std::sregex_iterator(svg.begin(), svg.end(), pattern), {});
     std::set<std::pair<size_t, std::string>> parts;  // By the number of their symbol.

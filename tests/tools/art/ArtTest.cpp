@@ -259,7 +259,7 @@ TEST(Picture, DrawingsOfOneSheetMayNameTheirPartsAlike) {
         <symbol id="Apple" viewBox="0 0 1 1"><linearGradient id="skin"><stop stop-color="#f00"/></linearGradient>
             <g id="Pear"><rect width="1" height="1" fill="url(#skin)"/></g></symbol>
         <symbol id="Pear" viewBox="0 0 1 1"><linearGradient id='skin'><stop stop-color="#0f0"/></linearGradient>
-            <g id="body"><rect width="1" height="1" fill="url('#skin')"/></g></symbol>
+            <g id="body"><rect width="1" height="1" style="fill: url(&quot;#skin&quot;)"/></g></symbol>
         <symbol id="Plum" viewBox="0 0 1 1"><defs><rect id="body" width="1" height="1" fill="#00f"/></defs>
             <use href="#body"/></symbol>
         <symbol id="Cherry" viewBox="0 0 1 1"><rect width="1" height="1" fill="url(#skin)"/></symbol></svg>)svg"));
