@@ -6,6 +6,7 @@
 #include "base/text/PathNames.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/image/ImagePNG.h"
+#include "engine/graphics/texture/RenderTexture.h"
 #include "platform/storage/UserFolders.h"
 
 namespace vexil {
@@ -33,6 +34,7 @@ void CaptureQueuedScreenshot(ScreenshotWriter writer) {
         LogError("Failed to capture screen shot");
         return;
     }
+    RenderTexture::SetActive(nullptr);
     ImageBuffer picture = gGfxDevice->ReadPicture(gGfxDevice->GetTargetRect());
     StopScreenshotThread();  // It may be writing the same file.
     if (writer == ScreenshotWriter::kThread) {

@@ -423,6 +423,7 @@ TEST_F(Cameras, AScreenshotIsTheUprightPicture) {
     engine.RunFrames();
     QueueScreenshot("overwritten.png");
     QueueScreenshot("shot.png");
+    RenderTexture::SetActive(&CreateObject<RenderTexture>());  // As a script may leave it that takes a small picture.
     CaptureQueuedScreenshot();
 
     png_image png{};
