@@ -130,14 +130,18 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
 
     // What the lift runs into may leave room below, as a door does. So the first try is a silent one.
     PhVec3d lifted = volume.position;
-    Pass sidePass{
-        .motion = side, .slot = Slot::kSide, .maxIterations = kSlideIterations, .climbsSteepSlopes = !handleSlope};
+    Pass sidePass{.motion = side,
+                  .slot = Slot::kSide,
+                  .maxIterations = kSlideIterations,
+                  .lift = step,
+                  .climbsSteepSlopes = !handleSlope};
     PassResult sideways = sweepPass(sidePass);
     if (sideways.collided && !secondTry) {
         if (step > 0 && getsFartherFrom(start, sidePass, dot(volume.position - lifted, side))) {
             lifted = start;
             step = 0;
         }
+        sidePass.lift = step;
         volume.position = lifted;
         sidePass.notifyHits = notifiesHits;
         sideways = sweepPass(sidePass);
@@ -199,8 +203,9 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
     return flags;
 }
 
-bool CharacterSweeper::getsFartherFrom(const PhVec3d& place, const Pass& pass, float advance) {
+bool CharacterSweeper::getsFartherFrom(const PhVec3d& place, Pass pass, float advance) {
     volume.position = place;
+    pass.lift = 0;
     const bool isFree = !sweepPass(pass).collided;
     return isFree || dot(volume.position - place, pass.motion) > advance + minDistance * pass.motion.length();
 }
@@ -240,8 +245,9 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
 
         result.swept = true;
         prefetch(PhSegment{{}, motion}.bounds());
-        const auto contact =
-            geometry.sweepAll(volume, {path.direction, path.length + skin}, pass.slot, pass.obstacles, pass.passed);
+        const SweepPath reach{path.direction, path.length + skin};
+        const auto contact = pass.lift > 0 ? geometry.sweepLifted(volume, reach, pass.lift)
+                                           : geometry.sweepAll(volume, reach, pass.slot, pass.obstacles, pass.passed);
         if (!contact) {
             volume.position = volume.position + motion;
             break;

@@ -58,6 +58,7 @@ private:
         Obstacles obstacles = Obstacles::kAll;
         std::span<const PhShape* const> passed{};  ///< They do not stop it.
         bool squeezes = false;                     ///< Goes nearer to a contact than its skin.
+        float lift = 0;                            ///< So far it was lifted before, to get over steps.
         bool climbsSteepSlopes = true;  ///< Otherwise they are walls, and so is the top of a rail that it brushes.
         bool fullSlide = false;  ///< A slide keeps the whole remaining length, not only its share along the surface.
     };
@@ -94,8 +95,8 @@ private:
     std::optional<ControllerCollisionFlags> runPasses(const PhVec3& displacement);
     /// Takes from a capsule's long move the part that is possible in short strides.
     ControllerCollisionFlags goInShortStrides(PhVec3& displacement);
-    /// `advance` is along the pass's motion, and multiplied by its length.
-    bool getsFartherFrom(const PhVec3d& place, const Pass& pass, float advance);
+    /// Without a lift. `advance` is along the pass's motion, and multiplied by its length.
+    bool getsFartherFrom(const PhVec3d& place, Pass pass, float advance);
     bool findsFootingAhead(const PhVec3& stepAhead, float step);
     void slideDown(float fall);
     PassResult sweepPass(const Pass& pass, float shortestMotion);

@@ -52,6 +52,18 @@ struct SweptVolume {
             std::min(height + 2 * (radius - result.radius), other.height + 2 * (other.radius - result.radius));
         return result;
     }
+    /// Down to its feet before it was lifted.
+    [[nodiscard]] SweptVolume withoutLift(float lift) const {
+        SweptVolume result = *this;
+        const PhVec3 half = PhVec3::unitAxis(upAxis) * (lift / 2);
+        result.position = position - half;
+        if (isBox()) {
+            result.extents += half;
+        } else {
+            result.height += lift;
+        }
+        return result;
+    }
     PhBounds3d getWorldBox() const { return {position, halfSize()}; }
 
     /// Covers it, with a skin, wherever within `offsets` it is moved.

@@ -60,6 +60,10 @@ public:
         return sweep(std::span(records).first(count), volume, path, cachedTriangles[static_cast<size_t>(slot)], passed);
     }
 
+    /// For a volume that was lifted to get over steps. Other characters who reach higher than those stop it as if it
+    /// had not been, or it would climb onto a wolf's back.
+    std::optional<SweptContact> sweepLifted(const SweptVolume& volume, SweepPath path, float lift);
+
     /// Where an obstacle was when the character was last clear of it, or is now.
     struct Place {
         /// Only to compare: it may be gone. A shape comes with its serial number.
@@ -100,6 +104,7 @@ private:
         Solid solid;
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
+        float top = 0;  ///< Of a controller.
         Place place{};
     };
 

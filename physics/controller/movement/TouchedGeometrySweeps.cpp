@@ -107,6 +107,19 @@ std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obsta
     return contact;
 }
 
+std::optional<SweptContact> TouchedGeometry::sweepLifted(const SweptVolume& volume, SweepPath path, float lift) {
+    auto nearest = sweepAll(volume, path, Slot::kSide, Obstacles::kShapes);
+    const SweptVolume whole = volume.withoutLift(lift);
+    const float feet = (volume.position - cachedBox.center - volume.halfSize())[volume.upAxis];
+    for (const Record& other : std::span(records).subspan(shapeRecords)) {
+        if (nearest) path.length = nearest->distance;
+        uint32_t firstTriangle = 0;
+        const bool isLow = other.top <= feet;
+        if (const auto contact = sweep({&other, 1}, isLow ? volume : whole, path, firstTriangle)) nearest = contact;
+    }
+    return nearest;
+}
+
 PhVec3 TouchedGeometry::Place::carry(const PhVec3d& point, const Place& to) const {
     const PhVec3 arm = point - PhVec3d::fromFloat(pose.t);
     PhVec3 inShape = pose.inverseRotate(arm);

@@ -19,6 +19,15 @@ protected:
         const PhMat34 pose = PhMat34{world * turn(kAxisZ, degrees)} * PhMat34{.t = {0, -1, 0}};
         return addStaticShape(pose, PhBoxShapeDesc({20, 1, 20}));
     }
+
+    /// After somebody who runs about. Each pursuer has a pace of his own.
+    static void pursue(PhController& character, size_t number, int stride) {
+        const float time = 0.03f * static_cast<float>(stride);
+        const PhVec3 goal(8 * std::sin(0.5f * time), 0, 8 * std::sin(0.37f * time));
+        PhVec3 way = goal - positionOf(character);
+        way.y = 0;
+        character.move(way.unit() * (0.08f + 0.01f * static_cast<float>(number % 7)) - kAxisY * 0.01f);
+    }
 };
 
 TEST_F(WalkingTest, FlagsTellWhereAMoveWasStopped) {
@@ -511,15 +520,11 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
     }
     float leastGap = 1;
     for (int stride = 0; stride < 2000; ++stride) {
-        const float time = 0.03f * static_cast<float>(stride);
-        const PhVec3 goal(8 * std::sin(0.5f * time), 0, 8 * std::sin(0.37f * time));
         // As something static has moved, all feel for ground that was raised.
-        distantLift.setGlobalPosition({16, 3 + std::sin(time), 16});
+        distantLift.setGlobalPosition({16, 3 + std::sin(0.03f * static_cast<float>(stride)), 16});
         log.take();
         for (size_t i = 0; i < crowd.size(); ++i) {
-            PhVec3 way = goal - positionOf(*crowd[i]);
-            way.y = 0;
-            crowd[i]->move(way.unit() * (0.08f + 0.01f * static_cast<float>(i % 7)) - kAxisY * 0.01f);
+            pursue(*crowd[i], i, stride);
             for (size_t j = 0; j < i; ++j) {
                 const PhVec3 apart = positionOf(*crowd[i]) - positionOf(*crowd[j]);
                 const float radii = kRadii[i % 6] + kRadii[j % 6];
@@ -529,6 +534,28 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
         }
     }
     EXPECT_GT(leastGap, -0.005f);
+}
+
+TEST_F(WalkingTest, WolvesThatChaseSomebodyDoNotClimbOntoEachOthersBacks) {
+    addFloor();
+    std::vector<PhController*> pack;
+    for (int i = 0; i < 8; ++i) {
+        pack.push_back(&addCharacter(kCapsule, {1.5f * static_cast<float>(i) - 5, 0.6f, 5}, [](PhControllerDesc& desc) {
+            auto& capsule = static_cast<PhCapsuleControllerDesc&>(desc);
+            capsule.radius = 0.45f;
+            capsule.height = 0.01f;
+            desc.stepOffset = 0.3f;
+            desc.skinWidth = 0.08f;
+        }));
+    }
+    float highest = 0;
+    for (int stride = 0; stride < 2000; ++stride) {
+        for (size_t i = 0; i < pack.size(); ++i) {
+            pursue(*pack[i], i, stride);
+            highest = std::max(highest, positionOf(*pack[i]).y);
+        }
+    }
+    EXPECT_LT(highest, 0.65f);
 }
 
 }  // namespace
