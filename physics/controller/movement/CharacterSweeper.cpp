@@ -13,9 +13,6 @@ constexpr float kWallTolerance = CharacterSweeper::kNormalRounding;
 /// The radius of the ball that feels for the tread of a stair, as a share of the capsule's.
 constexpr float kFeelerShare = 0.02f;
 
-/// The cosine between two normals from which on they are those of one surface, which has no crease.
-constexpr float kSameSurface = 0.99f;
-
 /// Who gets on by less than this share of his way along a wall had better try otherwise.
 constexpr float kLeastAdvance = 0.5f;
 
@@ -271,7 +268,7 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         PhVec3 slide = slideResponse(path.direction, normal);
         if (pass.fullSlide) slide = slide.unit();
         // Between a low ceiling and the ground, say, only the crease is free.
-        if (dot(slide, lastNormal) < -kNormalRounding && dot(normal, lastNormal) < kSameSurface) {
+        if (dot(slide, lastNormal) < -kNormalRounding) {
             const PhVec3 crease = cross(normal, lastNormal).unit();
             slide = crease * dot(path.direction, crease);
         }
