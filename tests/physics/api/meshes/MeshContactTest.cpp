@@ -447,7 +447,7 @@ TEST_F(MeshContacts, AWallOnTilesStopsWhatIsStillDeepInItOrInTheFloor) {
     };
     const Throw throws[] = {
         {"inside the wall", 1, PhVec3(0.08f), {15, 0, 0}, {-2, 0.2f, 0}},
-        {"nearly through the wall", 0.05f, PhVec3(0.05f), {8, 0, 0}, {-1, 0.06f, 0}},
+        {"nearly through the wall", 0.04f, PhVec3(0.1f), {11, 0, 0}, {-1, 0.1f, 0}},
         {"below the floor", 0.2f, PhVec3(0.02f), {2, -2, 0}, {-0.25f, 0.175f, 0}},
         {"half below the floor", 0.2f, {0.25f, 0.03f, 0.25f}, {2, -2, 0}, {-1, 0.8f, 0}},
     };
