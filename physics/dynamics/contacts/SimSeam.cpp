@@ -265,7 +265,7 @@ bool SimSeam::cross() {
             // If it has just come to both, the one that it is deeper in is its floor.
             if (former.mayBeAtSeam() && wayOut.lengthSquared() < findWayOut(next).lengthSquared()) return;
             if (dot(wayOut.unit(), side) > kLevel) return;
-            if (isBuriedIn(former, wayOut) || isRoundWall(wayOut, side)) return;
+            if (isBuriedIn(former, wayOut)) return;
             isFound = (this->*carries)(former, wayOut, side);
         });
         return isFound;
@@ -339,18 +339,6 @@ bool SimSeam::meetsAnother(const SimContactManager& former, const PhVec3& wayOut
 PhVec3 SimSeam::slideAlong(const PhVec3& up) const {
     const PhVec3 motion = body->getLastMotion().linear;
     return motion - up * dot(up, motion);
-}
-
-/// Whether two pieces of a wall are at a slight angle, as those around an arena are. What slides along the one gets
-/// ever deeper into the next, so it needs both.
-bool SimSeam::isRoundWall(const PhVec3& wayOut, const PhVec3& side) {
-    const PhVec3 up = wayOut.unit();
-    if (-dot(up, down) > kAlike || dot(up, side) < kSameSurface) return false;
-    const PhVec3 ahead = slideAlong(up).unit();
-    findContactsAt(wayOut - up * restDepth + ahead * measureAlong(ahead, next), next);
-    if (contacts.empty()) return false;
-    const LowContact& deepest = findDeepest();
-    return dot(bodyIsFirst ? deepest.normal : -deepest.normal, up) < kLevel;
 }
 
 /// Drops the contacts if the body would have none on the surface of the former piece. That holds it off the next.

@@ -52,7 +52,6 @@ private:
     // next.
     bool isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) const;
     bool meetsAnother(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side);
-    bool isRoundWall(const PhVec3& wayOut, const PhVec3& side);
     bool staysAbove(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side);
     bool slidesOnto(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side);
     float measureAlong(const PhVec3& direction, const SimContactManager& pair) const;
