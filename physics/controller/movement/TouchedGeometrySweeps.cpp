@@ -110,12 +110,14 @@ std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obsta
 std::optional<SweptContact> TouchedGeometry::sweepLifted(const SweptVolume& volume, SweepPath path, float lift) {
     auto nearest = sweepAll(volume, path, Slot::kSide, Obstacles::kShapes);
     const SweptVolume whole = volume.withoutLift(lift);
+    // Over a mouse a man steps, but another mouse does not.
+    const bool stepsOver = 2 * lift < volume.getLength();
     const float feet = (volume.position - cachedBox.center - volume.halfSize())[volume.upAxis];
     for (const Record& other : std::span(records).subspan(shapeRecords)) {
         if (nearest) path.length = nearest->distance;
         uint32_t firstTriangle = 0;
-        const bool isLow = other.top <= feet;
-        if (const auto contact = sweep({&other, 1}, isLow ? volume : whole, path, firstTriangle)) nearest = contact;
+        const SweptVolume& mover = stepsOver && other.top <= feet ? volume : whole;
+        if (const auto contact = sweep({&other, 1}, mover, path, firstTriangle)) nearest = contact;
     }
     return nearest;
 }

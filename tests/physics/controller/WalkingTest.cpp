@@ -20,13 +20,10 @@ protected:
         return addStaticShape(pose, PhBoxShapeDesc({20, 1, 20}));
     }
 
-    /// After somebody who runs about. Each pursuer has a pace of his own.
-    static void pursue(PhController& character, size_t number, int stride) {
-        const float time = 0.03f * static_cast<float>(stride);
-        const PhVec3 goal(8 * std::sin(0.5f * time), 0, 8 * std::sin(0.37f * time));
+    static void stepTowards(PhController& character, const PhVec3& goal, float length, float fall) {
         PhVec3 way = goal - positionOf(character);
         way.y = 0;
-        character.move(way.unit() * (0.08f + 0.01f * static_cast<float>(number % 7)) - kAxisY * 0.01f);
+        character.move(way.unit() * length - kAxisY * fall);
     }
 };
 
@@ -520,11 +517,13 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
     }
     float leastGap = 1;
     for (int stride = 0; stride < 2000; ++stride) {
+        const float time = 0.03f * static_cast<float>(stride);
+        const PhVec3 goal(8 * std::sin(0.5f * time), 0, 8 * std::sin(0.37f * time));
         // As something static has moved, all feel for ground that was raised.
-        distantLift.setGlobalPosition({16, 3 + std::sin(0.03f * static_cast<float>(stride)), 16});
+        distantLift.setGlobalPosition({16, 3 + std::sin(time), 16});
         log.take();
         for (size_t i = 0; i < crowd.size(); ++i) {
-            pursue(*crowd[i], i, stride);
+            stepTowards(*crowd[i], goal, 0.08f + 0.01f * static_cast<float>(i % 7), 0.01f);
             for (size_t j = 0; j < i; ++j) {
                 const PhVec3 apart = positionOf(*crowd[i]) - positionOf(*crowd[j]);
                 const float radii = kRadii[i % 6] + kRadii[j % 6];
@@ -536,26 +535,33 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
     EXPECT_GT(leastGap, -0.005f);
 }
 
-TEST_F(WalkingTest, WolvesThatChaseSomebodyDoNotClimbOntoEachOthersBacks) {
+TEST_F(WalkingTest, WolvesAndMiceThatChaseSomebodyDoNotClimbOntoEachOthersBacks) {
     addFloor();
-    std::vector<PhController*> pack;
-    for (int i = 0; i < 8; ++i) {
-        pack.push_back(&addCharacter(kCapsule, {1.5f * static_cast<float>(i) - 5, 0.6f, 5}, [](PhControllerDesc& desc) {
-            auto& capsule = static_cast<PhCapsuleControllerDesc&>(desc);
-            capsule.radius = 0.45f;
-            capsule.height = 0.01f;
-            desc.stepOffset = 0.3f;
-            desc.skinWidth = 0.08f;
-        }));
-    }
-    float highest = 0;
-    for (int stride = 0; stride < 2000; ++stride) {
-        for (size_t i = 0; i < pack.size(); ++i) {
-            pursue(*pack[i], i, stride);
-            highest = std::max(highest, positionOf(*pack[i]).y);
+    PhController& man = addCharacter(kCapsule, {0, 1, 0});
+    for (const float radius : {0.45f, 0.12f}) {
+        std::vector<PhController*> pack;
+        for (int i = 0; i < 8; ++i) {
+            const PhVec3 place(1.5f * static_cast<float>(i) - 5, radius + 0.1f, 5);
+            pack.push_back(&addCharacter(kCapsule, place, [&](PhControllerDesc& desc) {
+                auto& capsule = static_cast<PhCapsuleControllerDesc&>(desc);
+                capsule.radius = radius;
+                capsule.height = 0.01f;
+                desc.stepOffset = 0.3f;
+                desc.skinWidth = 0.08f;
+            }));
         }
+        float highest = 0;
+        for (int stride = 0; stride < 2000; ++stride) {
+            const float angle = 0.005f * static_cast<float>(stride);
+            man.move({0.05f * std::sin(angle), -0.1f, 0.05f * std::cos(angle)});
+            for (PhController* animal : pack) {
+                stepTowards(*animal, positionOf(man), 0.07f, 0.1f);
+                highest = std::max(highest, positionOf(*animal).y);
+            }
+        }
+        EXPECT_LT(highest, radius + 0.15f);
+        for (PhController* animal : pack) manager->releaseController(*animal);
     }
-    EXPECT_LT(highest, 0.65f);
 }
 
 }  // namespace
