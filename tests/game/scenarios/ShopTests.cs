@@ -95,6 +95,9 @@ public class ShopTests : StageTest
         Place(mites, target.position);
         yield return Frames(3);
         Check.Equal(107, TPGameState.counterA, "the hull after it has rammed a mite");
+        TPEnemy hopper = Place(hoppers, target.position);
+        yield return Frames(3);
+        Check.Equal(0, hopper.HitPoints, "the hopper that it has rammed");
         TestHost.Release(3);
         yield return Frames(2);
         moveThumb.Lift();
@@ -202,6 +205,13 @@ public class ShopTests : StageTest
         yield return Tap(((TPPopupWindow)Hud.shop).closeButton.picture);
         yield return Frames(8);
         Check.Near(place, CentreOf(gauge), 0, "its place afterwards");
+
+        TPGameState.counterItemB.Withdraw();
+        TPGameState.counterItemA.Deliver();
+        Hud.shop.enabled = true;
+        yield return Frames(12);
+        yield return Tap(((TPPopupWindow)Hud.shop).walkerButton);
+        Check.Equal(5, TPGameState.dropCount, "cogs of whoever asks for the walker while a skimmer waits");
     }
 
     public IEnumerator WhoOpensTheShopAsARideEndsGetsTheUsualViewBack()

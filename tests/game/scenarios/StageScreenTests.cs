@@ -174,6 +174,7 @@ public class StageScreenTests : StageTest
         Check.Near(291.6f, startY - panel.table.rowPictures[0].pixelInset.y, 0.01f, "the row's drop");
         Check.Equal(new Rect(30, 186, 56, 52), panel.marker.pixelInset, "the stamp is on the third row");
         Check.True(panel.table.rowPictures[2].color.b < panel.table.rowPictures[1].color.b, "the fresh score is lit");
+        Check.Equal("300", panel.table.rowTexts[3].text, "the score below it, which has made room");
         Check.Equal("HardHeader", panel.table.header.texture.name, "the headline");
         Check.Equal("7003:300", TestHost.SubmittedScores(), "what was submitted");
     }
