@@ -157,6 +157,15 @@ TEST_F(Bodies, GoOnAsTheyWereToldWhileTheyHadNoSize) {
     EXPECT_EQ(coin.body->GetVelocity(), Vector3f::kZero);
 }
 
+TEST_F(Bodies, AreSeenWhereTheyArePutToSleep) {
+    const Thing coin = Add("Coin", {}, Motion::kDynamic);
+    Step();
+    coin.body->SetPosition({0, 7, 0});
+    coin.body->Sleep();
+    Step();
+    EXPECT_EQ(coin.transform.GetPosition(), Vector3f(0, 7, 0));
+}
+
 TEST_F(Bodies, AShotThatBreaksOnOneOfTwoPotsIsGoneForTheOther) {
     Thing shot = Add("Shot", {}, Motion::kDynamic);
     shot.body->SetUseGravity(false);
