@@ -173,6 +173,15 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         return !hasFooting;
     };
     bool steepBelow = comesDownOnSteepGround();
+    // Let down onto the shoulder of somebody small who has come under its belly, it would get higher with each move.
+    if (step > 0 && climbed() > minDistance && downward.meeting && !downward.shapeNormal &&
+        (*downward.meeting - start)[up] > step - volume.halfSize()[up]) {
+        volume.position = start;
+        step = sidePass.lift = 0;
+        sidePass.notifyHits = false;
+        sweepPass(sidePass);
+        steepBelow = comesDownOnSteepGround();
+    }
     flags.set(ControllerCollisionFlag::kBelow, downward.collided);
 
     // Lifted, a capsule leans over the top of a low side wall. It comes down beside that, or it would stop on stairs.
@@ -251,6 +260,7 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         }
 
         if (contact->shape) result.shapeNormal = contact->normal;
+        if (contact->controller) result.meeting = contact->point;
         if (contact->controller && pass.slidesOffControllers && !result.collided) maxIterations = kSlideIterations;
         result.collided = true;
         if (pass.notifyHits && world.reportHit(*contact, path)) geometry.noteWorldMayHaveChanged();

@@ -72,6 +72,7 @@ private:
         bool swept = false;  ///< False when the motion was too short to try.
         bool collided = false;
         std::optional<PhVec3> shapeNormal;  ///< Of the last contact that was not with a controller.
+        std::optional<PhVec3d> meeting;     ///< Where it last met a controller.
     };
 
     struct Landing {

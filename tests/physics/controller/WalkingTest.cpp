@@ -499,7 +499,7 @@ TEST_F(WalkingTest, ALongRandomWalkNeverEntersTheGeometryNorGetsStuck) {
     }
 }
 
-TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
+TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoNorOntoEachOther) {
     addFloor();
     PhActor& distantLift = addBlock({{15, 2, 15}, {18, 3, 18}}).getActor();
     constexpr float kRadii[] = {1.25f, 0.5f, 0.25f, 0.4f, 0.5f, 0.5f};
@@ -516,6 +516,7 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
         }));
     }
     float leastGap = 1;
+    float highest = 0;
     for (int stride = 0; stride < 2000; ++stride) {
         const float time = 0.03f * static_cast<float>(stride);
         const PhVec3 goal(8 * std::sin(0.5f * time), 0, 8 * std::sin(0.37f * time));
@@ -524,6 +525,7 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
         log.take();
         for (size_t i = 0; i < crowd.size(); ++i) {
             stepTowards(*crowd[i], goal, 0.08f + 0.01f * static_cast<float>(i % 7), 0.01f);
+            highest = std::max(highest, positionOf(*crowd[i]).y - 2 * kRadii[i % 6]);
             for (size_t j = 0; j < i; ++j) {
                 const PhVec3 apart = positionOf(*crowd[i]) - positionOf(*crowd[j]);
                 const float radii = kRadii[i % 6] + kRadii[j % 6];
@@ -533,6 +535,7 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoEachOther) {
         }
     }
     EXPECT_GT(leastGap, -0.005f);
+    EXPECT_LT(highest, 0.15f);
 }
 
 TEST_F(WalkingTest, WolvesAndMiceThatChaseSomebodyDoNotClimbOntoEachOthersBacks) {
