@@ -29,6 +29,10 @@ Rectf RectAt(Vector2f corner, Vector2f size) {
     return {corner.x, corner.y, size.x, size.y};
 }
 
+Rectf Rounded(const Rectf& rect) {
+    return {RoundToPixel(rect.x), RoundToPixel(rect.y), RoundToPixel(rect.width), RoundToPixel(rect.height)};
+}
+
 Rectf Moved(const Rectf& rect, Vector2f offset) {
     return {rect.x + offset.x, rect.y + offset.y, rect.width, rect.height};
 }
@@ -186,15 +190,11 @@ const StyleState& GUIStyle::GetStateForDraw(ControlFlags flags) const {
 }
 
 void GUIStyle::Draw(const Rectf& rect, const GUIContent& content, ControlFlags flags) const {
-    // The edges are rounded, not the size, so that controls which touch go on touching.
-    const Rectf exact = ApplyFixedSize(rect);
-    const Vector2f corner{RoundToPixel(exact.x), RoundToPixel(exact.y)};
-    const Rectf snapped =
-        RectAt(corner, Vector2f{RoundToPixel(exact.GetXMax()), RoundToPixel(exact.GetYMax())} - corner);
-
     // The content is laid out in whole pixels, or it would tremble within a control that moves, and goes along with it.
+    const Rectf exact = ApplyFixedSize(rect);
+    const Rectf snapped = Rounded(exact);
     const GfxDevice& device = GetGfxDevice();
-    const Vector2f shift = Vector2f{device.SnapToPixel(exact.x), device.SnapToPixel(exact.y)} - corner;
+    const Vector2f shift{device.SnapToPixel(exact.x) - snapped.x, device.SnapToPixel(exact.y) - snapped.y};
     const StyleState& state = GetStateForDraw(flags);
     DrawBackground(exact, state);
     DrawContent(snapped, content, state, shift);
@@ -238,9 +238,7 @@ void GUIStyle::DrawContent(const Rectf& rect, const GUIContent& content, const S
 
 void GUIStyle::DrawWithTextSelection(const Rectf& rect, const GUIContent& content, ControlFlags flags,
                                      TextSelection selection, bool asComposition) const {
-    const Rectf exact = ApplyFixedSize(rect);
-    const Rectf snapped{RoundToPixel(exact.x), RoundToPixel(exact.y), RoundToPixel(exact.width),
-                        RoundToPixel(exact.height)};
+    const Rectf snapped = Rounded(ApplyFixedSize(rect));
     const StyleState& state = GetStateForDraw(flags);
     DrawBackground(snapped, state);
 

@@ -84,9 +84,11 @@ protected:
         box.off.normal.background = &white;
         label.off.normal.textColor = ColorRGBAf::kWhite;
         label.font = &font;
+        label.alignment = TextAnchor::kUpperCenter;
     }
 
     Texture2D& white = CreateTexture(1, 1, {kWhite});
+    Texture2D& icon = CreateTexture(8, 8, std::vector(64, kWhite));
     GUITexture& picture = engine.Spawn<GUITexture>();
     GUIText& text = engine.Spawn<GUIText>();
     GUIStyle box, label;
@@ -281,13 +283,14 @@ TEST_F(GUIOnASharpScreen, WhatMovesSlowlyGoesByTheFinePixels) {
 
         clip.Begin(pointer, kRepaint);
         box.Draw({x, 0, 8, 8}, {}, {});
-        label.Draw({x - 1, 12, 20, 12}, {.text = u"a"}, {});
+        label.Draw({x - 2, 12, 12.4f, 12}, {.text = u"a"}, {});
+        label.Draw({x, 34, 8, 8}, {.image = &icon}, {});
         clip.Push(pointer, kRepaint, {x, 24, 8, 8}, {});
         box.Draw({0, 0, 8, 8}, {}, {});
         clip.Pop(pointer, kRepaint);
         clip.End(kRepaint);
         for (const auto& [thing, row] : std::map<std::string, int>{
-                 {"picture", 4}, {"text", 16}, {"box", 60}, {"label", 48}, {"box in a group", 36}}) {
+                 {"picture", 4}, {"text", 16}, {"box", 60}, {"label", 48}, {"icon", 26}, {"box in a group", 36}}) {
             EXPECT_NEAR(Pixel(10, row).r, 85 * (3 - third), 1) << thing;
             EXPECT_NEAR(Pixel(18, row).r, 85 * third, 1) << thing;
         }
