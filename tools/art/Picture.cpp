@@ -141,14 +141,15 @@ std::string CopyInheritedAttributes(const std::string& tag) {
 }
 
 /// Drawings that were made apart may name their gradients or other parts alike, and the renderer would take the first
-/// of that name for all. So within each later symbol, the name and all that refers to it get a number.
+/// of that name for all. So within each later symbol, the name and all that refers to it get a number. What nothing
+/// there refers to keeps its name, as a style sheet may know it, unless that is a symbol's.
 std::string KeepPartsApart(const std::string& svg) {
     static const std::regex pattern(
         R"re(<symbol\s[^>]*|(?:(\sid=["'])|href=["']#|url\((?:["']|&quot;)?#)([^"')&]+))re");
     static const std::regex idPattern = AttributePattern("id");
     const std::vector<std::smatch> matches(std::sregex_iterator(svg.begin(), svg.end(), pattern), {});
-    std::set<std::pair<size_t, std::string>> parts;  // By the number of their symbol.
-    std::map<std::string, size_t> owners;            // The symbol that keeps a name; 0 for the names of symbols.
+    std::set<std::pair<size_t, std::string>> parts, links;  // By the number of their symbol.
+    std::map<std::string, size_t> owners;                   // The symbol that keeps a name; 0 for the names of symbols.
     size_t symbol = 0;
     for (const std::smatch& match : matches) {
         if (!match[2].matched) {
@@ -157,6 +158,8 @@ std::string KeepPartsApart(const std::string& svg) {
         } else if (match[1].matched) {
             parts.emplace(symbol, match[2]);
             owners.emplace(match[2], symbol);
+        } else {
+            links.emplace(symbol, match[2]);
         }
     }
 
@@ -167,7 +170,11 @@ std::string KeepPartsApart(const std::string& svg) {
         if (!match[2].matched) ++symbol;
         text.append(copied, match[0].second);
         copied = match[0].second;
-        if (parts.contains({symbol, match[2]}) && owners.at(match[2]) != symbol) text += Format("-%zu", symbol);
+        const std::pair<size_t, std::string> part{symbol, match[2]};
+        if (!parts.contains(part)) continue;
+        const size_t owner = owners.at(part.second);
+        // Drawing programs themselves number their copies, but by a hyphen.
+        if (owner != symbol && (owner == 0 || links.contains(part))) text += Format("~%zu", symbol);
     }
     return text.append(copied, svg.end());
 }

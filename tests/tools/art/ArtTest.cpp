@@ -256,20 +256,23 @@ TEST(Picture, InheritsTheColoursOfItsSheet) {
 TEST(Picture, DrawingsOfOneSheetMayNameTheirPartsAlike) {
     const TemporaryFolder folder;
     const auto pictures = RasterizeSvg(folder.Write("sheet.svg", R"svg(<svg xmlns="http://www.w3.org/2000/svg">
+        <style>#stone { fill: #0ff }</style>
         <symbol id="Apple" viewBox="0 0 1 1"><linearGradient id="skin"><stop stop-color="#f00"/></linearGradient>
-            <g id="Pear"><rect width="1" height="1" fill="url(#skin)"/></g></symbol>
-        <symbol id="Pear" viewBox="0 0 1 1"><linearGradient id='skin'><stop stop-color="#0f0"/></linearGradient>
+            <g id="stone"/><g id="Pear"><rect width="1" height="1" fill="url(#skin)"/></g></symbol>
+        <symbol id="Pear" viewBox="0 0 1 1"><linearGradient id="skin-2"/>
+            <linearGradient id='skin'><stop stop-color="#0f0"/></linearGradient>
             <g id="body"><rect width="1" height="1" style="fill: url(&quot;#skin&quot;)"/></g></symbol>
         <symbol id="Plum" viewBox="0 0 1 1"><defs><rect id="body" width="1" height="1" fill="#00f"/></defs>
             <use href="#body"/></symbol>
-        <symbol id="Cherry" viewBox="0 0 1 1"><rect width="1" height="1" fill="url(#skin)"/></symbol></svg>)svg"));
+        <symbol id="Cherry" viewBox="0 0 1 1"><rect width="1" height="1" fill="url(#skin)"/></symbol>
+        <symbol id="Peach" viewBox="0 0 1 1"><rect id="stone" width="1" height="1"/></symbol></svg>)svg"));
 
     std::string colors;
     for (const auto& [name, picture] : pictures) {
         const ColorRGBA32 pixel = picture.pixels.at(0);
         colors += Format("%s %d %d %d, ", name.c_str(), pixel.r, pixel.g, pixel.b);
     }
-    EXPECT_EQ(colors, "Apple 255 0 0, Pear 0 255 0, Plum 0 0 255, Cherry 255 0 0, ");
+    EXPECT_EQ(colors, "Apple 255 0 0, Pear 0 255 0, Plum 0 0 255, Cherry 255 0 0, Peach 0 255 255, ");
 }
 
 // A filter mixes the colours of neighbours, however faint these are.
