@@ -199,9 +199,11 @@ void Body::moveGlobalOrientation(const PhQuat& orientation) {
 }
 
 void Body::setLinearVelocity(const PhVec3& linear) {
-    // Who throws it means the speed. Who stops it may go on holding it.
+    // Who throws it means the speed. Who stops it, or steers it and leaves its fall as it is, may go on holding it.
+    constexpr float kRounding = 1e-3f;
+    const float fallChange = dot(linear - published.velocity.linear, getScene().getGravity().unit());
     if (!linear.isZero()) {
-        hold.letGo();
+        if (std::fabs(fallChange) > kRounding) hold.letGo();
         holdAgainstJoints(false);
     }
     notePush(linear);
@@ -454,6 +456,7 @@ void Body::judgePuts() {
     constexpr float kKeptShare = 0.9f;
     constexpr float kLeastVotes = 2;
     constexpr float kDoubt = 2;
+    constexpr float kMuchSteadier = 7;
     constexpr float kRounding = 0.005f;
     constexpr float kLeastFall = 3;
     const auto [way, wayInAll, seconds, ownWay, ownWayInAll] = std::exchange(hold.puts, {});
@@ -474,10 +477,11 @@ void Body::judgePuts() {
         hold.votes = 0;
         return;
     }
-    // A lake may have held what a script now drives up its bank, steadily along a nose that rises.
-    if (hold.isOn) {
-        change = std::min(change, ownChange);
-        changeInAll = std::min(changeInAll, ownChangeInAll);
+    // A lake may have held what a script now drives up its bank, steadily along a nose that rises. What flies along its
+    // nose by a path is as steady in both.
+    if (hold.isOn && kMuchSteadier * ownChange < ownChangeInAll) {
+        change = ownChange;
+        changeInAll = ownChangeInAll;
     }
     // What speeds up against its weight, such as a rocket, looks a little like it. In doubt all stays as it was.
     changeInAll *= hold.isOn ? 1 / kDoubt : kDoubt;

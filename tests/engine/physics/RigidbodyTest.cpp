@@ -1562,6 +1562,13 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         runScript(0.5f, [&](float) { return crate.transform.GetPosition() + Vector3f(frameSeconds, 0, 0); });
         EXPECT_NEAR(crate.body->GetVelocity().y, -9.81f / 2, 0.8f);
 
+        // Who swims is steered by a velocity that leaves the fall as it is.
+        runScript(3, [&](float) {
+            crate.body->SetVelocity({3, crate.body->GetVelocity().y, 0});
+            return Vector3f(crate.transform.GetPosition().x, 20, 0);
+        });
+        EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << frameSeconds;
+
         runScript(1, [](float) { return Vector3f(0, 20, 0); });
         crate.body->SetVelocity({0, -5, 0});
         runScript(frameSeconds / 2, [](float) { return Vector3f(0, 20, 0); });
@@ -1594,23 +1601,37 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         engine.steps.fixedStep = {};
         EXPECT_LT(crate.transform.GetPosition().y, 15.1f) << frameSeconds;
 
-        // A dragon follows its nose up and down, and yet keeps to its path.
-        Vector3f place(0, 20, 0);
-        runScript(5, [&](float time) {
-            if (time > 1) {
-                EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << frameSeconds << " after " << time;
-            }
-            const float climb = std::sin(1.5f * time);
-            crate.transform.SetRotation(AngleAxis(-climb, Vector3f::kXAxis));
-            return place += Vector3f(0, std::sin(climb), std::cos(climb)) * (10 * frameSeconds);
-        });
-
         // Who carries it uphill never keeps it at one height.
         for (const float speed : {0.5f, 4.0f}) {
             runScript(5, [&](float time) { return Vector3f(time, 20 + speed * time, 0); });
             EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << frameSeconds << " at " << speed;
         }
         crate.gameObject.DeactivateComponents();
+    }
+}
+
+// A dragon follows its nose up and down, and yet keeps to its path.
+TEST_F(Bodies, StayHeldWhereAScriptFliesThemAlongTheirNose) {
+    for (const float frameSeconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
+        for (const float steepest : {0.3f, 1.0f}) {
+            for (float pace = 0.5f; pace < 2; pace += 0.1f) {
+                Thing dragon = Add<BoxCollider>("Dragon", {0, 20, 0}, Motion::kDynamic);
+                Vector3f place(0, 20, 0);
+                float fastestFall = 0;
+                for (float time = -1; time < 5; time += frameSeconds) {
+                    if (time > 0) {
+                        const float climb = steepest * std::sin(pace * time);
+                        place += Vector3f(0, std::sin(climb), std::cos(climb)) * (10 * frameSeconds);
+                        dragon.transform.SetRotation(AngleAxis(-climb, Vector3f::kXAxis));
+                    }
+                    dragon.transform.SetPosition(place);
+                    engine.RunFrames(1, frameSeconds);
+                    if (time > 0) fastestFall = std::max(fastestFall, -dragon.body->GetVelocity().y);
+                }
+                EXPECT_LT(fastestFall, 0.8f) << steepest << ", " << pace << " in frames of " << frameSeconds;
+                dragon.gameObject.DeactivateComponents();
+            }
+        }
     }
 }
 
