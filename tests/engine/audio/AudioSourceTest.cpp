@@ -256,6 +256,10 @@ TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
         Listen();
     }
     EXPECT_FLOAT_EQ(AddSource(clip).GetRolloffGain(4, 2), 1.0f / 7);
+    AudioSource& everywhere = AddSource(clip);
+    everywhere.SetRolloffMode(RolloffMode::kLinear);
+    everywhere.SetDistances(400, 400);
+    EXPECT_FLOAT_EQ(everywhere.GetRolloffGain(600, 1), 1);
     EXPECT_GE(AddSource(clip).GetRolloffGain(0, 2), 1) << "full volume within the minimum distance";
 }
 
@@ -312,6 +316,8 @@ TEST_F(AudioSourceTest, AConeTurnsWithItsSourceAndAnImpossibleOneIsNotTaken) {
     source.SetCone({90, 180, 0.5f});
     source.SetCone({180, 90, 0});
     EXPECT_EQ(Listen().back(), 0.125f);
+    source.Play();
+    EXPECT_EQ(Listen().back(), 0.125f) << "played anew";
     source.FindComponent<Transform>()->SetLocalRotation({0, 1, 0, 0});
     EXPECT_EQ(Listen().back(), 0.25f);
 }
@@ -529,6 +535,10 @@ TEST_F(AudioSourceTest, ThePlayersEarsTurnWhileTimeStandsStill) {
         EXPECT_NEAR(Listen().back(), left, 1e-4f);
         EXPECT_NEAR(heard.right.back(), right, 1e-4f);
     }
+
+    AddSource(CreateClip(steady)).Play();
+    ears.SetPosition({NAN, 0, 0});
+    EXPECT_NEAR(Listen(2).back(), 0.25f, 1e-4f) << "music, while a script has lost the camera";
 }
 
 TEST_F(AudioSourceTest, EveryLoopOfALargeLevelPlaysOn) {
