@@ -91,6 +91,7 @@ TEST_F(Connection, AQuietOneLivesOnOverASlowLinkThatLosesMuch) {
 TEST_F(Connection, AQuietOneLivesOnUnderAShortTimeoutOfItsOwn) {
     network.link.faults.delay = 20;
     client->SetTimeout(500, server.Address());
+    client->SetTimeout(1, network.AddPeer().Address());
     network.clock.Run(6000);
     EXPECT_THAT(client.received, IsEmpty());
 }
