@@ -478,10 +478,10 @@ void Body::judgePuts() {
         return;
     }
     // A lake may have held what a script now drives up its bank, steadily along a nose that rises. What flies along its
-    // nose by a path is as steady in both.
+    // nose by a path is as steady in both, and what runs into a wall keeps its height.
     if (hold.isOn && kMuchSteadier * ownChange < ownChangeInAll) {
         change = ownChange;
-        changeInAll = ownChangeInAll;
+        changeInAll = std::min(changeInAll, ownChangeInAll);
     }
     // What speeds up against its weight, such as a rocket, looks a little like it. In doubt all stays as it was.
     changeInAll *= hold.isOn ? 1 / kDoubt : kDoubt;
