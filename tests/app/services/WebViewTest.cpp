@@ -1,6 +1,8 @@
 #include <SDL.h>
+#include <fcntl.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <csignal>
 
@@ -726,6 +728,17 @@ TEST(WebPage, ItsProcessEndsWithAGameThatIsKilled) {
     prctl(PR_SET_CHILD_SUBREAPER, 1);  // What it leaves becomes a child of this process.
     EXPECT_EXIT(dieWithPageOpen(), testing::KilledBySignal(SIGKILL), "");
     EXPECT_TRUE(WaitUntil([] { return waitpid(-1, nullptr, WNOHANG) > 0; }));
+}
+
+TEST(WebPage, ItsProcessHoldsNoConnectionThatTheGameCloses) {
+    int ends[2];
+    ASSERT_EQ(pipe2(ends, O_NONBLOCK), 0);
+    BackgroundPage page(MakeEndlessPage(), "");
+    page.GetPicture({320, 400}, 1);
+    close(ends[1]);
+    char byte;
+    EXPECT_TRUE(WaitUntil([&] { return read(ends[0], &byte, 1) == 0; }));
+    close(ends[0]);
 }
 
 TEST_F(WebViewTest, APageThatCrashesTheRendererBecomesAnError) {
