@@ -173,9 +173,9 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         return !hasFooting;
     };
     bool steepBelow = comesDownOnSteepGround();
-    // Let down onto the shoulder of somebody small who has come under its belly, it would get higher with each move.
-    if (step > 0 && climbed() > minDistance && downward.meeting && !downward.shapeNormal &&
-        (*downward.meeting - start)[up] > step - volume.halfSize()[up]) {
+    // Let down onto the shoulder of somebody who has come under its belly, it would get higher with each move.
+    const bool isOnGround = downward.shapeNormal && (*downward.shapeNormal)[up] > kWallTolerance;
+    if (step > 0 && downward.othersHeight > step && !isOnGround) {
         volume.position = start;
         step = sidePass.lift = 0;
         sidePass.notifyHits = false;
@@ -260,7 +260,7 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         }
 
         if (contact->shape) result.shapeNormal = contact->normal;
-        if (contact->controller) result.meeting = contact->point;
+        if (contact->controller) result.othersHeight = contact->height;
         if (contact->controller && pass.slidesOffControllers && !result.collided) maxIterations = kSlideIterations;
         result.collided = true;
         if (pass.notifyHits && world.reportHit(*contact, path)) geometry.noteWorldMayHaveChanged();

@@ -72,7 +72,7 @@ private:
         bool swept = false;  ///< False when the motion was too short to try.
         bool collided = false;
         std::optional<PhVec3> shapeNormal;  ///< Of the last contact that was not with a controller.
-        std::optional<PhVec3d> meeting;     ///< Where it last met a controller.
+        float othersHeight = 0;             ///< Of the controller that it met last.
     };
 
     struct Landing {

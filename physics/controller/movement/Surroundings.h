@@ -17,6 +17,7 @@ struct SweptContact {
     PhVec3 normal;
     PhShape* shape;            ///< Null for a controller.
     PhController* controller;  ///< Null for a shape.
+    float height;              ///< Of the controller.
 };
 
 /// The world as one move sees it. The answers may change with each reported hit.

@@ -205,7 +205,7 @@ void TouchedGeometry::gatherOtherControllers(const Surroundings& world, const Sw
             record.solid = volume.asCapsule(cachedBox.center, inset).toCapsule();
         }
         record.controller = &other;
-        record.top = (volume.position - cachedBox.center)[own.upAxis] + volume.halfSize()[own.upAxis];
+        record.height = 2 * volume.halfSize()[own.upAxis];
         record.place = {.obstacle = {&other, 0}, .yielded = yielded};
     });
 }

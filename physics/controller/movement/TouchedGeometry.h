@@ -60,8 +60,8 @@ public:
         return sweep(std::span(records).first(count), volume, path, cachedTriangles[static_cast<size_t>(slot)], passed);
     }
 
-    /// For a volume that was lifted to get over steps. Other characters who reach higher than those stop it as if it
-    /// had not been, or it would climb onto a wolf's back.
+    /// For a volume that was lifted to get over steps. Other characters who are higher than those stop it as if it had
+    /// not been, or it would climb onto a wolf's back.
     std::optional<SweptContact> sweepLifted(const SweptVolume& volume, SweepPath path, float lift);
 
     /// Where an obstacle was when the character was last clear of it, or is now.
@@ -104,7 +104,7 @@ private:
         Solid solid;
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
-        float top = 0;  ///< Of a controller.
+        float height = 0;  ///< Of a controller.
         Place place{};
     };
 

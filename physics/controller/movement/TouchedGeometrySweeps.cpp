@@ -78,7 +78,8 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
         const std::optional<SweepHit> hit = std::visit(sweep, record.solid);
         if (!hit || hit->distance >= path.length) continue;
         path.length = hit->distance;
-        nearest = {hit->distance, cachedBox.center + hit->point, hit->normal, record.shape, record.controller};
+        nearest = {hit->distance, cachedBox.center + hit->point, hit->normal, record.shape, record.controller,
+                   record.height};
     }
     return nearest;
 }
@@ -112,11 +113,10 @@ std::optional<SweptContact> TouchedGeometry::sweepLifted(const SweptVolume& volu
     const SweptVolume whole = volume.withoutLift(lift);
     // Over a mouse a man steps, but another mouse does not.
     const bool stepsOver = 2 * lift < volume.getLength();
-    const float feet = (volume.position - cachedBox.center - volume.halfSize())[volume.upAxis];
     for (const Record& other : std::span(records).subspan(shapeRecords)) {
         if (nearest) path.length = nearest->distance;
         uint32_t firstTriangle = 0;
-        const SweptVolume& mover = stepsOver && other.top <= feet ? volume : whole;
+        const SweptVolume& mover = stepsOver && other.height <= lift ? volume : whole;
         if (const auto contact = sweep({&other, 1}, mover, path, firstTriangle)) nearest = contact;
     }
     return nearest;

@@ -501,8 +501,10 @@ TEST_F(WalkingTest, ALongRandomWalkNeverEntersTheGeometryNorGetsStuck) {
 
 TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoNorOntoEachOther) {
     addFloor();
+    addBlock({{7, 0, -9}, {8, 4, 9}});
+    addBlock({{-9, 0, 7}, {9, 4, 8}});
     PhActor& distantLift = addBlock({{15, 2, 15}, {18, 3, 18}}).getActor();
-    constexpr float kRadii[] = {1.25f, 0.5f, 0.25f, 0.4f, 0.5f, 0.5f};
+    constexpr float kRadii[] = {1.25f, 0.5f, 0.1f, 0.4f, 0.15f, 0.5f};
     std::vector<PhController*> crowd;
     for (size_t i = 0; i < 12; ++i) {
         const float radius = kRadii[i % 6];
@@ -536,6 +538,20 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoNorOntoEachO
     }
     EXPECT_GT(leastGap, -0.005f);
     EXPECT_LT(highest, 0.15f);
+}
+
+TEST_F(WalkingTest, AManStepsOverMiceOnHisWayUphill) {
+    addRamp(25);
+    PhController& man = addCharacter(kCapsule, {1, 1.6f, 0}, [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
+    for (const float x : {3.0f, 4.5f}) {
+        addCharacter(kCapsule, {x, 0.47f * x + 0.2f, 0}, [](PhControllerDesc& desc) {
+            auto& capsule = static_cast<PhCapsuleControllerDesc&>(desc);
+            capsule.radius = 0.1f;
+            capsule.height = 0.05f;
+        });
+    }
+    walk(man, {0.06f, -0.01f, 0}, 150);
+    EXPECT_GT(positionOf(man).x, 6);
 }
 
 TEST_F(WalkingTest, WolvesAndMiceThatChaseSomebodyDoNotClimbOntoEachOthersBacks) {
