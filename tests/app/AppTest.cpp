@@ -119,6 +119,13 @@ TEST(Window, ASharpScreenIsCutAndReadInTheEnginesPixels) {
     EXPECT_EQ((std::vector{row[0].r, row[1].r, row[2].r, row[3].r}), (std::vector<uint8_t>{0, 255, 85, 0}));
 }
 
+TEST(Window, SmoothsAPictureThatIsStretchedByAPart) {
+    const ScriptedApp app(0);
+    SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), 480, 720);
+    DrawMarker({50, 100});
+    EXPECT_TRUE(std::ranges::any_of(GetMainWindow().Capture(), [](ColorRGBA32 c) { return c.r > 0 && c.r < 255; }));
+}
+
 TEST(Window, PaintsAnOverlayOnlyWhenItHasChanged) {
     struct Dot final : Overlay {
         Dot() { Present(); }

@@ -150,6 +150,13 @@ TEST_F(Textures, TheMasterLimitSkipsLevelsAndExtractionPicksOne) {
         Show(texture.GetTextureID(), {-1, -1, 64, 64});
         EXPECT_EQ(CentrePixel().a, level);
     }
+    if (gGraphicsCaps.hasMipBias) {
+        texture.GetSettings().m_MipBias = 5;
+        Material& road = CreateMaterial("ZTest Always SetTexture [_MainTex] {}");
+        road.SetTexture(mainTex, &texture);
+        DrawQuad(*road.SetPass(0), {-1, -1, 64, 64});
+        EXPECT_EQ(CentrePixel().a, 2) << "eight times as large as its picture";
+    }
     for (const auto& [side, level] : {std::pair{64, 2}, {300, 0}}) {
         const ImageBuffer image(side, side, TextureFormat::kAlpha8);
         ASSERT_TRUE(texture.ExtractImage(image));
