@@ -160,14 +160,10 @@ float Light::GetQuadraticAttenuation() const {
     return m_Settings.type == LightType::kDirectional ? 0 : 25 / Sqr(m_Settings.range);
 }
 
-float Light::GetImportance(const AABB& box) const {
-    // By the centre alone, a hero's lamp would go out on the tile of the floor that he is about to leave.
-    const float atCentre = 1 / (1 + GetQuadraticAttenuation() * SqrMagnitude(box.m_Center - m_Position));
-    const float atNearest = 1 / (1 + GetQuadraticAttenuation() * SqrDistancePointAABB(m_Position, box));
-
+float Light::GetImportance(const Vector3f& point) const {
     const ColorRGBAf& color = m_Settings.color;
     float importance = (0.3f * color.r + 0.59f * color.g + 0.11f * color.b) * m_Settings.intensity;
-    importance *= Lerp(atCentre, atNearest, 0.25f);
+    importance /= 1 + GetQuadraticAttenuation() * SqrMagnitude(point - m_Position);
     if (m_Settings.type == LightType::kDirectional && m_Settings.shadows.m_Type != 0)
         importance *= kShadowImportanceFactor;
 

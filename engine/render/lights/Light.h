@@ -79,8 +79,8 @@ public:
     /// The share of its light that falls on a visible renderer. It fades towards the end of the range, so that nothing
     /// lights up all at once.
     float GetShare(const VisibleNode& object, bool isLightmapped) const;
-    /// How much it matters to what fills a box: its brightness there, moved far up or down by its render mode.
-    float GetImportance(const AABB& box) const;
+    /// How much it matters at a point: its brightness there, moved far up or down by its render mode.
+    float GetImportance(const Vector3f& point) const;
     GfxLight ComputeVertexLight(float share) const;
 
     /// Brings its halo and its flare in line with the light and with the level's render settings.

@@ -38,7 +38,7 @@ VertexLights LightManager::FindVertexLightsForObject(const VisibleNode& object, 
     for (const Light* light : m_Slots) {
         const float share = light ? light->GetShare(object, isLightmapped) : 0;
         if (share == 0) continue;
-        const float importance = light->GetImportance(object.sceneNode->bounds);
+        const float importance = light->GetImportance(object.sceneNode->bounds.m_Center);
 
         // An insertion sort whose last place falls off the end.
         size_t place = best.count;

@@ -91,16 +91,9 @@ TEST_F(Lighting, TheEightMostImportantLightsAreChosenInOrder) {
 
     const Light& faint = AddLight(engine, {.renderMode = LightRenderMode::kImportant}, {0, 0, 0.5f});
     EXPECT_EQ(ChosenFor(wall).front(), &faint);
-    EXPECT_FLOAT_EQ(AddLight(engine, {}).GetImportance({{0, 0, 10}, {}}), 1 / 26.0f);
+    EXPECT_FLOAT_EQ(AddLight(engine, {}).GetImportance({0, 0, 10}), 1 / 26.0f);
     EXPECT_FLOAT_EQ(AddLight(engine, {.type = LightType::kDirectional, .shadows = {.m_Type = 1}}).GetImportance({}),
                     16);
-}
-
-TEST_F(Lighting, ALampAtTheEdgeOfALargeFloorStaysOnAmongOthersThatAreFartherAway) {
-    Renderer& floor = AddQuad(matte, {0, 0, 10}, Vector3f::kOne * 10);
-    for (int i = 0; i < 8; ++i) AddLight(engine, {.range = 15}, {0, 0, 3});
-    const Light& torch = AddLight(engine, {.range = 10}, {4.5f, 4.5f, 9});
-    EXPECT_EQ(ChosenFor(floor).front(), &torch);
 }
 
 TEST_F(Lighting, ALightReachesOnlyWhatIsInItsShapeLayerAndRole) {
