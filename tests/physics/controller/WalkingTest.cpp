@@ -20,6 +20,17 @@ protected:
         return addStaticShape(pose, PhBoxShapeDesc({20, 1, 20}));
     }
 
+    /// As low as it is wide.
+    PhController& addAnimal(float radius, const PhVec3& position) {
+        return addCharacter(kCapsule, position, [&](PhControllerDesc& desc) {
+            auto& capsule = static_cast<PhCapsuleControllerDesc&>(desc);
+            capsule.radius = radius;
+            capsule.height = 0.01f;
+            desc.stepOffset = 0.3f;
+            desc.skinWidth = 0.08f;
+        });
+    }
+
     static void stepTowards(PhController& character, const PhVec3& goal, float length, float fall) {
         PhVec3 way = goal - positionOf(character);
         way.y = 0;
@@ -560,14 +571,7 @@ TEST_F(WalkingTest, WolvesAndMiceThatChaseSomebodyDoNotClimbOntoEachOthersBacks)
     for (const float radius : {0.45f, 0.12f}) {
         std::vector<PhController*> pack;
         for (int i = 0; i < 8; ++i) {
-            const PhVec3 place(1.5f * static_cast<float>(i) - 5, radius + 0.1f, 5);
-            pack.push_back(&addCharacter(kCapsule, place, [&](PhControllerDesc& desc) {
-                auto& capsule = static_cast<PhCapsuleControllerDesc&>(desc);
-                capsule.radius = radius;
-                capsule.height = 0.01f;
-                desc.stepOffset = 0.3f;
-                desc.skinWidth = 0.08f;
-            }));
+            pack.push_back(&addAnimal(radius, {1.5f * static_cast<float>(i) - 5, radius + 0.1f, 5}));
         }
         float highest = 0;
         for (int stride = 0; stride < 2000; ++stride) {
@@ -580,6 +584,18 @@ TEST_F(WalkingTest, WolvesAndMiceThatChaseSomebodyDoNotClimbOntoEachOthersBacks)
         }
         EXPECT_LT(highest, radius + 0.15f);
         for (PhController* animal : pack) manager->releaseController(*animal);
+    }
+}
+
+TEST_F(WalkingTest, WhoRunsGetsOverAMouseInHisWayButNotOverAWolf) {
+    addFloor();
+    for (const auto& [radius, stepsOver] : {std::pair{0.12f, true}, {0.45f, false}}) {
+        PhController& man = addCharacter(kCapsule, {0, 1, 0}, [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
+        PhController& animal = addAnimal(radius, {1.5f, radius + 0.1f, 0});
+        for (int stride = 0; stride < 20; ++stride) man.move({0.17f, -0.1f, 0});
+        EXPECT_EQ(positionOf(man).x > 2.5f, stepsOver) << radius;
+        manager->releaseController(man);
+        manager->releaseController(animal);
     }
 }
 
