@@ -28,15 +28,19 @@ public class CreatureTests : StageTest
         Transform hopper = Place(hoppers, Ahead(110)).transform;
         yield return Frames(2);
         yield return Shoot(hopper);
-        float distance = hopper.position.magnitude + 30;
+        // It takes aim only as it leaps.
+        Hero.position = Vector3.left * 40;
+        Vector3 way = Hero.position - hopper.position;
+        float distance = way.magnitude + 30;
 
         yield return Until(() => hopper.position.y > 0, 1, "it takes off");
+        Check.Near(0.7f, waited, 4 * FrameTime, "the time to get out of its way");
         float peak = 0;
         yield return Until(() => (peak = Mathf.Max(peak, hopper.position.y)) > 0 && hopper.position.y <= 0, 2,
                            "it lands");
         Check.Near(0.4f + distance / 200, waited, 3 * FrameTime, "time in the air");
         Check.Near(0.75f * (30 + distance / 5), peak, 1, "peak");
-        Check.Near(Ahead(-30), hopper.position, 3, "landing place");
+        Check.Near(Hero.position + way.normalized * 30, hopper.position, 3, "landing place");
         yield return Seconds(0.5f);
         Check.False(hopper.GetComponent<TPEnemy4>().landEmitter.emit, "it goes on raising dust");
     }

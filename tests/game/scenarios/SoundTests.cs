@@ -88,7 +88,7 @@ public class SoundTests : MenuTest
         Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound since");
     }
 
-    public IEnumerator ASpireRaisesAnAlarmAndThenHumsOnlyWhileItIsInView()
+    public IEnumerator HeHearsASpireRiseAndHumWhileItIsInViewAndWhatBitesHim()
     {
         yield return QuietGame(TPGameMode.Normal);
         TPMusicPlayer.SetVolume(0);
@@ -106,6 +106,10 @@ public class SoundTests : MenuTest
         yield return Seconds(4);
         yield return Hear();
         Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound far from it");
+
+        Place(TPStageDirector.mites, Ahead(25));
+        yield return Hear();
+        Check.True(TPGameState.lives == 2 && TestHost.HeardPeak() > 0.01f, "he hears that a mite has bitten him");
     }
 
     public IEnumerator AVehicleLostRightAfterABreakTakesItsMusicAlong()
