@@ -14,15 +14,6 @@ void pullBlock(void* mixer, Uint8* bytes, int size) {
     static_cast<Mixer*>(mixer)->mix({reinterpret_cast<float*>(bytes), size / sizeof(float)});
 }
 
-/// PulseAudio's way in comes first, which PipeWire offers as well. By PipeWire's own, SDL 3 may never return once a
-/// device with another number of channels takes over, such as a headset on which a call begins.
-bool openHost() {
-    SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio");
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) return true;
-    SDL_ResetHint(SDL_HINT_AUDIODRIVER);
-    return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
-}
-
 /// The place in SDL's list of any driver but 0. That one is the default device, which may stand anywhere there.
 int getListIndex(int driver) {
     int defaultIndex = 0;
@@ -41,7 +32,7 @@ int getListIndex(int driver) {
 
 }  // namespace
 
-DeviceOutput::DeviceOutput() : m_IsAvailable(openHost()) {}
+DeviceOutput::DeviceOutput() : m_IsAvailable(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {}
 
 DeviceOutput::~DeviceOutput() {
     close();
