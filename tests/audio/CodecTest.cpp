@@ -234,12 +234,19 @@ TEST_F(CodecTest, DamagedFilesGiveAResultAndPlayToAnEnd) {
     EXPECT_LT(sound->getLength(kTimeFrames), promised);
 }
 
-TEST_F(CodecTest, AListEndsItsChunksWhateverSizeTheyClaim) {
+TEST_F(CodecTest, ChunksEndWithTheirListOrFileWhateverSizeTheyClaim) {
     // If the inner lists reached to the end of the file, each would be walked again for all before it.
     const std::string list = MakeRiffChunk("LIST", "adtlLIST" + BytesOf(INT32_MAX) + "adtl");
     std::string lists;
     for (int i = 0; i < 5000; ++i) lists += list;
     EXPECT_EQ(open(MakeWav(tone, lists)), kOk);
+
+    // What came through a pipe does not know its length.
+    constexpr size_t kDataSize = 40;
+    std::string piped = MakeWav(tone);
+    piped.replace(kDataSize, sizeof(uint32_t), BytesOf(UINT32_MAX));
+    ASSERT_EQ(open(piped, kModeStream), kOk);
+    EXPECT_EQ(sound->getLength(kTimeFrames), tone.size());
 }
 
 TEST_F(CodecTest, ARegisteredCodecIsAskedFirstAndItsTagsReachTheSound) {
@@ -364,6 +371,8 @@ TEST_F(CodecTest, OnlyARunOfFramesIsTakenForMpeg) {
     const std::string late = std::string(999, 'x') + encodeMp3();
     EXPECT_EQ(open(late, kModeMpegSearch), kOk);
     EXPECT_EQ(open(late, kModeMpegSearch, {.suggestedType = SoundType::kMod}), kUnsupportedFormat);
+    // A click has few.
+    EXPECT_EQ(open(convert(MakeWav(vexil::MakeSine(440, 1000)), "lame --quiet in out")), kOk);
 }
 
 TEST_F(CodecTest, AUserSampleIsFilledOnceByItsCreatorWhoMayRefuse) {
