@@ -101,6 +101,14 @@ TEST(Window, HasFourPixelsToAPointAtScaleTwo) {
     EXPECT_EQ(PlayerPrefs::GetString("touches"), "Began 20,40 x1;");
 }
 
+TEST(Window, ShowsASharperPictureOnceItIsEnlarged) {
+    ScriptedApp app;
+    const Vector2f size = GetMainWindow().GetSize();
+    SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), RoundToInt(2 * size.x), RoundToInt(2 * size.y));
+    app.RunFrames();
+    EXPECT_EQ(GetMainWindow().GetSharpness(), 2);
+}
+
 TEST(Window, ASharpScreenIsCutAndReadInTheEnginesPixels) {
     setenv("VEXIL_SHARPNESS", "3", true);
     const ScriptedApp app(0);

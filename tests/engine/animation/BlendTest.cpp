@@ -74,7 +74,9 @@ TEST_F(Blending, AnAdditiveStateAddsWhatChangedSinceItsFirstKey) {
 }
 
 TEST_F(Blending, AnAdditiveStateAloneMovesAroundWhereTheObjectStands) {
+    const Transform& arm = engine.Spawn<Transform>("Arm", &transform);
     AnimationClip& clip = MakeSlide("", 50, 54);
+    clip.m_PositionCurves.push_back({"Arm", clip.m_PositionCurves[0].curve});
     PlayOnly(clip).SetBlendMode(AnimationBlendMode::kAdditive);
     Step(0.5);
     for (const float x : {10.0f, 20.0f}) {
@@ -83,6 +85,7 @@ TEST_F(Blending, AnAdditiveStateAloneMovesAroundWhereTheObjectStands) {
         clip.AwakeAfterLoad(AwakeMode::kDefault);  // It is bound anew.
         Step(1);
         EXPECT_NEAR(GetX(), x + 2, 1e-4);
+        EXPECT_NEAR(arm.GetLocalPosition().x, 2, 1e-4);
     }
 }
 

@@ -111,17 +111,24 @@ TEST_F(Triggers, AShotThatDeactivatesItselfHitsExactlyOneEnemy) {
 TEST_F(Triggers, AShotThatIsFiredAgainAtOnceLeavesTheEventsOfItsLastFlightBehind) {
     for (const bool isTrigger : {true, false}) {
         const float y = isTrigger ? 0 : 10;
-        Thing shot = Add("Shot", {0, y, 0}, Motion::kDynamic);
-        shot.collider.SetTrigger(isTrigger);
-        Add("Enemy", {-0.8f, y, 0}, Motion::kKinematic);
+        const auto addShot = [&](float x) {
+            Thing shot = Add("Shot", {x, y, 0}, Motion::kDynamic);
+            shot.collider.SetTrigger(isTrigger);
+            Add("Enemy", {x - 0.8f, y, 0}, Motion::kKinematic);
+            return shot;
+        };
+        Thing before = addShot(-50);
+        Thing shot = addShot(0);
         Add("Enemy", {0.8f, y, 0}, Motion::kKinematic);
+        Thing after = addShot(50);
         shot.witness.onEnter = [shot, y](const MessageData&) {
             shot.gameObject.DeactivateComponents();
             shot.transform.SetPosition({100, y, 0});
             shot.gameObject.Activate();
         };
         Step(3);
-        EXPECT_EQ(shot.witness.Take().size(), 1u) << isTrigger;
+        // Nor do the others miss theirs.
+        for (Thing* each : {&before, &shot, &after}) EXPECT_EQ(each->witness.Take().size(), 1u) << isTrigger;
     }
 }
 

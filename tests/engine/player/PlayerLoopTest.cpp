@@ -108,7 +108,9 @@ TEST_F(PlayerLoopTest, AFrameRunsItsStepsInTheOrderScriptsRelyOn) {
     RecordFrame();
 
     FindProbe("hero").on["Update"] = [] { PlayerLoop(); };
-    QueueFinalizedRecord(nullptr, [](void*) { Probe::Note("release: what scripts let go"); });
+    for (int record = 0; record < 2; ++record) {
+        QueueFinalizedRecord(nullptr, [](void*) { Probe::Note("release: what scripts let go"); });
+    }
     // clang-format off
     EXPECT_THAT(RecordFrame(0.05), ElementsAre(
         "present", "calls: frame start", "physics: prepare",
@@ -118,7 +120,7 @@ TEST_F(PlayerLoopTest, AFrameRunsItsStepsInTheOrderScriptsRelyOn) {
         "hero:Update", "calls: after update", "network: move platforms", "physics: after animation", "network",
         "hero:LateUpdate", "calls: after update", "physics: before renderers",
         "hero:OnPreCull", "hero:OnPreRender", "hero:OnPostRender", "hero:OnGUI", "calls: end of frame",
-        "release: what scripts let go"));
+        "release: what scripts let go", "release: what scripts let go"));
     // clang-format on
     EXPECT_EQ(m_Log.Count("PlayerLoop called recursively!"), 1);
 }

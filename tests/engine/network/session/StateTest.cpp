@@ -167,6 +167,14 @@ TEST_F(State, APlayerThatWasSkippedStartsOverWithTheFullState) {
         Run();
         EXPECT_EQ(client.TakeMessages(), Lines{});
     }
+
+    // The others go on, also beside one that has no number yet.
+    AddView(NetworkViewID());
+    const NetworkViewID last = NetworkViewID::Allocated(7);
+    NetworkView& other = AddView(last);
+    other.SetGroup(5);
+    Run();
+    EXPECT_EQ(client.TakeMessages(), Lines{FullState(last, GetX(other)).ToText()});
 }
 
 TEST_F(State, OverALinkTooThinForAllOfItStateComesMoreSeldomButNotLater) {
