@@ -66,6 +66,11 @@ TEST_F(CodecTest, EveryPcmWidthDecodesToItsSource) {
         EXPECT_THAT(mix(tone.size()), Pointwise(FloatNear(tolerance), tone));
         EXPECT_EQ(heard.left[0], 0);
     }
+
+    // A song is loaded in several steps.
+    const Signal song = vexil::MakeSine(440, 30 * vexil::kTestSampleRate);
+    ASSERT_EQ(open(MakeWav(song)), kOk);
+    EXPECT_EQ(sound->getLength(kTimeFrames), song.size());
 }
 
 TEST_F(CodecTest, SurroundIsFoldedBySpeakerAndKeepsItsLevel) {
