@@ -147,10 +147,13 @@ public class PhysicsTests : ScriptTest
         BoxCollider ground = Spawn<BoxCollider>();
         ground.size = new Vector3(10, 2, 10);
         ground.center = Vector3.up * -3;
+        CharacterController deaf = Spawn<CharacterController>();
+        deaf.transform.position = Vector3.right * 3;
         CharacterController character = Spawn<CharacterController>();
         ContactWitness witness = character.gameObject.AddComponent<ContactWitness>();
         yield return Frames(2);
 
+        deaf.transform.position += Vector3.up * -50;
         character.transform.position += Vector3.up * -50;
         yield return Frames(2);
         GC.Collect();

@@ -48,7 +48,9 @@ TEST_F(GameObjectTest, TagSearchesFindOnlyActiveObjectsInTheOrderTheyWereTagged)
     GameObject& second = m_Engine.CreateGameObject();
     EXPECT_EQ(FindGameObjectWithTag(kUntagged), nullptr);
 
+    m_Engine.CreateGameObject().SetTag(kFinishTag);
     for (GameObject* gameObject : {&first, &second, &first}) gameObject->SetTag(kPlayerTag);
+    EXPECT_EQ(FindGameObjectWithTag(kPlayerTag), &second);
     EXPECT_THAT(FindGameObjectsWithTag(kPlayerTag), ElementsAre(&second, &first));
     second.DeactivateComponents();
     EXPECT_THAT(FindGameObjectsWithTag(kPlayerTag), ElementsAre(&first)) << "a coin that is taken counts no more";
