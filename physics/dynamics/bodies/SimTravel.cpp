@@ -90,6 +90,7 @@ void SimTravel::add(const DynVelocity& shift, uint32_t newStepsPerUsual, float f
         const DynVelocity repaid{owed.linear * repaidShare, owed.angular * repaidShare};
         mean = {mean.linear + repaid.linear, mean.angular + repaid.angular};
         owed = {owed.linear - repaid.linear, owed.angular - repaid.angular};
+        stepsAhead += latestTime - 1 - stepsAhead * repaidShare;
     }
     mean.linear = turned(mean.linear, mean.angular / 2);
 }

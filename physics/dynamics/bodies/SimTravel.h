@@ -23,6 +23,8 @@ public:
     bool hasGoneAsFar(const PhVec3& way) const;
     /// Per step, not per second.
     const DynVelocity& get() const { return mean; }
+    /// How much farther it is at the moment than by that pace, because it leaps once per frame.
+    PhVec3 getLeap() const { return mean.linear * stepsAhead; }
     /// How much farther it is than `get` has told. Where frames are longer than steps it leaps, and what hangs on it
     /// must not be jerked along: the wheels of a car would slip and turn it round.
     PhVec3 getLead() const;
@@ -41,7 +43,8 @@ private:
     int putCount = 0;
     float frameEvidence = 0;  ///< Above 0 if it goes the farther, the longer frames are.
     DynVelocity mean{};
-    DynVelocity owed{};  ///< How much farther it was put than `get` has told.
+    float stepsAhead = 0;  ///< By how many steps the frames so far are longer than the steps.
+    DynVelocity owed{};    ///< How much farther it was put than `get` has told.
 };
 
 }  // namespace ph

@@ -301,14 +301,15 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         if (!hasFriction) patch.slipped = true;  // And no row will tell.
     }
 
+    float lead = 0;
     run.carrying = SimPatch::Carrying{};
     if (manager->isCarrying()) {
         const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
         const auto [linear, angular] = manager->getCarryingVelocity(firstPoint, context.step.inverseDt);
         run.carrying = {toFloat4(linear), toFloat4(angular)};
+        lead = manager->getCarrierLead(patch.worldNormal);
     }
 
-    float lead = 0;
     if (hasVehicle) {
         const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
         if (areOneVehicle(atom0, atom1)) {

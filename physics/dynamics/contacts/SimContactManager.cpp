@@ -187,6 +187,12 @@ DynVelocity SimContactManager::getCarryingVelocity(const PhVec3& point, float in
     return {(linear + cross(angular, point - SimPoseOf(getLoad()).p)) * scale, angular * scale};
 }
 
+float SimContactManager::getCarrierLead(const PhVec3& normal) const {
+    const float leap =
+        std::clamp(dot(journey->travel.getLeap(), normal), -settings.contactDistance, settings.contactDistance);
+    return getLoad() == getAtom1() ? leap : -leap;
+}
+
 /// What goes farther at once is not on its way. What goes on like that may be, but not over most of what is in it.
 bool SimContactManager::isTooFar(const PhVec3& way, bool goesOn) const {
     const float mostSkins = goesOn ? 40 : 12;

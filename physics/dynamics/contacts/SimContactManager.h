@@ -67,6 +67,8 @@ public:
     bool isCarrying() const { return journey && journey->travel.isUnderWay() && !changes.stepLengthChanged; }
     /// How fast the surface of the first then moves at a point of the world, as seen from the second.
     DynVelocity getCarryingVelocity(const PhVec3& point, float inverseDt) const;
+    /// How much farther apart the two are along a normal than if it moved as evenly as it takes its load along.
+    float getCarrierLead(const PhVec3& normal) const;
 
     /// Whether the contact method sees the two shapes in the other order.
     bool isSwapped() const { return method.swapped; }

@@ -480,6 +480,30 @@ TEST_F(Bodies, AFerryThatAScriptSteersKeepsItsCargoInALongBend) {
     }
 }
 
+// Else what is piled up on a lift or a ship soon slides apart.
+TEST_F(Bodies, ALiftThatAScriptMovesInEachFrameCarriesItsLoadSmoothly) {
+    for (const double seconds : {1 / 30.0, 0.037, 1 / 60.0}) {
+        Thing lift = Add<BoxCollider>("Lift", {0, -0.5f, 0}, Motion::kStatic);
+        lift.transform.SetLocalScale({4, 1, 4});
+        Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+        float time = 0;
+        engine.steps.afterUpdate = [&] {
+            time += GetTimeManager().GetDeltaTime();
+            lift.transform.SetPosition({0, 1.5f - 2 * std::cos(time), 0});
+        };
+        float farthestOff = 0;
+        while (time < 8) {
+            engine.RunFrames(1, seconds);
+            const float off = std::fabs(crate.body->GetVelocity().y - 2 * std::sin(time));
+            if (time > 1) farthestOff = std::max(farthestOff, off);
+        }
+        EXPECT_LT(farthestOff, 0.25f) << seconds;
+        engine.steps = {};
+        lift.gameObject.DeactivateComponents();
+        crate.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, ABatThatAScriptPutsFartherInEachFrameHitsAtItsSpeed) {
     for (const double seconds : {0.03, 0.034, 0.05}) {
         Thing bat = Add<BoxCollider>("Bat", {}, Motion::kKinematic);
