@@ -188,6 +188,7 @@ DynVelocity SimContactManager::getCarryingVelocity(const PhVec3& point, float in
 }
 
 float SimContactManager::getCarrierLead(const PhVec3& normal) const {
+    // What is pushed by a fast wall must not sink into it.
     const float leap =
         std::clamp(dot(journey->travel.getLeap(), normal), -settings.contactDistance, settings.contactDistance);
     return getLoad() == getAtom1() ? leap : -leap;

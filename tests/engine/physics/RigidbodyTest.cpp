@@ -482,7 +482,7 @@ TEST_F(Bodies, AFerryThatAScriptSteersKeepsItsCargoInALongBend) {
 
 // Else what is piled up on a lift or a ship soon slides apart.
 TEST_F(Bodies, ALiftThatAScriptMovesInEachFrameCarriesItsLoadSmoothly) {
-    for (const double seconds : {1 / 30.0, 0.037, 1 / 60.0}) {
+    for (const double seconds : {0.05, 0.037, 1 / 30.0, 1 / 60.0}) {
         Thing lift = Add<BoxCollider>("Lift", {0, -0.5f, 0}, Motion::kStatic);
         lift.transform.SetLocalScale({4, 1, 4});
         Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
