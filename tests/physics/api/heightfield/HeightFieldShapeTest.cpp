@@ -159,6 +159,7 @@ TEST_F(HeightFieldShapeTest, ATriangleReportMayReleaseTheShapeAndItsField) {
         scene->releaseActor(shape.getActor());
         sdk.releaseHeightField(*field);
     };
+    EXPECT_FALSE(shape.overlapAABBTriangles({PhVec3(99), PhVec3(100)}, {}, report)) << "there are none";
     EXPECT_TRUE(shape.overlapAABBTriangles(PhBounds3::everything(), {}, report));
     EXPECT_THAT(report.sizes, ElementsAre(128, 72));
 }
