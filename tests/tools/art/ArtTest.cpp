@@ -235,7 +235,7 @@ Picture DrawOnlySymbol(const std::string& sheet) {
 }
 
 TEST(Picture, ASharpSheetIsDrawnLarger) {
-    const Picture dot = DrawOnlySymbol(R"(<svg xmlns="http://www.w3.org/2000/svg" data-sharpness="3">
+    const Picture dot = DrawOnlySymbol(R"(<svg xmlns="http://www.w3.org/2000/svg" data-sharpness='3'>
         <symbol id="Dot" viewBox="0 0 2 1"><rect width="1" height="1"/></symbol></svg>)");
     ASSERT_EQ(std::pair(dot.width, dot.height), std::pair(6, 3));
     EXPECT_EQ(dot.At(2, 0).a, 255);
@@ -301,7 +301,7 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
                "'/><symbol id='A' viewBox='0 0 1 1'/></svg>";
     };
     folder.Write("theme.svg", "<svg/>");
-    folder.Write("misspelt.svg", "<svg>\n\n<use href='#gone'/></svg>");
+    folder.Write("misspelt.svg", "<svg><!--\n\n--><use href='#gone'/></svg>");
     folder.Write("hud/colors.svg", "<svg/>");
     folder.Write("hud/nested.svg", include("colors.svg"));
     for (const auto& [sheet, included, problem] :
@@ -633,7 +633,7 @@ TEST(Sound, ANoteSwellsAndDiesAwayInItsVoicesTimes) {
         EXPECT_NEAR(getPeakAt(seconds, "attack: 0.2, decay: 0.4, release: 0.2"), peak, 0.02f) << seconds;
     // Or as its filter opens.
     for (const auto& [seconds, peak] : {std::pair{0.05f, 0.02f}, {0.6f, 1.0f}})
-        EXPECT_NEAR(getPeakAt(seconds, "cutoff: [50, 16000]"), peak, 0.02f) << seconds;
+        EXPECT_NEAR(getPeakAt(seconds, "cutoff: [50, 30000]"), peak, 0.02f) << seconds;
 }
 
 TEST(Sound, APannedVoiceEchoesFromTheOtherSide) {
