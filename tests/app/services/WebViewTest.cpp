@@ -496,6 +496,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {MakePage("a\n<b>c", "Text/HTML", "http://host/help"), "a <b>c"},
         {MakePage("\xEF\xBB\xBF <p>a\n<b>c", "application/octet-stream", "http://host/help"), "<p>a <b>c"},
         {"<hr style='width: 50%'>", "<hr style='margin-left: 25%; margin-right: 25%'>"},
+        {"<div style='width: 9px; height: 9px; background: red; border: 9px solid red'>",
+         "<div style='width: 27px; height: 27px; background: red'>"},
         {MakePage("\xFF\xD8\xFF", "", "http://host/a.jpg"), MakePage("\x89PNG", "", "http://host/a.jpg")},
         {MakePage(std::string_view("RIFF\0\0\0\0WAVE", 12), "", ""),
          MakeErrorPage("This kind of file cannot be shown.")},
