@@ -13,6 +13,7 @@
 #include "engine/scene/Transform.h"
 #include "tools/builder/FieldAssignment.h"
 #include "tools/builder/ModelObjects.h"
+#include "tools/builder/import/ImportAssets.h"
 #include "tools/builder/import/ImportScripts.h"
 
 namespace vexil {
@@ -298,10 +299,22 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         }
     }
     AssignLater(object, *component, "", fields);
-    if (component->IsA("MonoBehaviour")) RefuseName(*component, fields);
+    if (component->IsA("MonoBehaviour")) {
+        RefuseName(*component, fields);
+        AddMipMapsLater(object, *component);
+    }
     if (component->IsA("HingeJoint")) {
         m_Assignments.push_back([component, fields] { RefuseSwappedLimits(*component, fields); });
     }
+}
+
+void SceneBuilder::AddMipMapsLater(SceneObject& object, Draft& script) {
+    m_Assignments.push_back([this, &object, &script] {
+        if (!object.FindOfClass("Renderer")) return;
+        std::vector<InstanceID> assets;
+        script.GetFields().CollectReferences(assets);
+        for (const InstanceID id : assets) AddMipMaps(m_Assets.GetDrafts().Get(id), m_Assets);
+    });
 }
 
 void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {

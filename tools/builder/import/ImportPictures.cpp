@@ -20,26 +20,28 @@ void AppendPixels(const Picture& picture, TextureFormat format, std::vector<uint
     }
 }
 
-void StorePicture(Draft& texture, Picture picture, TextureFormat format, bool hasMipMaps) {
-    hasMipMaps = hasMipMaps || picture.sharpness > 1;
-    if (hasMipMaps) texture["m_TextureSettings.m_MipBias"].Set(kMipBias);
-    texture["m_Width"].Set(picture.width);
-    texture["m_Height"].Set(picture.height);
-    texture["m_TextureFormat"].Set(format);
-    texture["m_MipMap"].Set(hasMipMaps);
-    texture["m_IsReadable"].Set(false);
-    texture["m_ImageCount"].Set(1);
-    texture["m_TextureDimension"].Set(TextureDimension::k2D);
-    texture["m_TextureSettings.m_WrapMode"].Set(TextureWrapMode::kClamp);
-
+void StorePixels(Draft& texture, Picture picture, TextureFormat format, bool hasMipMaps) {
     std::vector<uint8_t> bytes;
     AppendPixels(picture, format, bytes);
     while (hasMipMaps && picture.pixels.size() > 1) {
         picture = Halve(picture);
         AppendPixels(picture, format, bytes);
     }
+    texture["m_MipMap"].Set(hasMipMaps);
     texture["m_CompleteImageSize"].Set(bytes.size());
     texture["image data"].Set(std::move(bytes));
+}
+
+void StorePicture(Draft& texture, const Picture& picture, TextureFormat format) {
+    texture["m_Width"].Set(picture.width);
+    texture["m_Height"].Set(picture.height);
+    texture["m_TextureFormat"].Set(format);
+    texture["m_IsReadable"].Set(false);
+    texture["m_ImageCount"].Set(1);
+    texture["m_TextureDimension"].Set(TextureDimension::k2D);
+    texture["m_TextureSettings.m_MipBias"].Set(kMipBias);
+    texture["m_TextureSettings.m_WrapMode"].Set(TextureWrapMode::kClamp);
+    StorePixels(texture, picture, format, /*hasMipMaps=*/picture.sharpness > 1);
 }
 
 /// The pen stands at the top of the line.
@@ -70,7 +72,7 @@ void ImportPictures(const ContentFolder& folder, AssetLibrary& assets) {
     for (const std::string& file : folder.ListFiles("pictures", ".svg")) {
         for (auto& [name, picture] : RasterizeSvg(file)) {
             Draft& texture = assets.Add(ClassID::kTexture2D, name, file);
-            StorePicture(texture, picture, TextureFormat::kRGBA32, /*hasMipMaps=*/false);
+            StorePicture(texture, picture, TextureFormat::kRGBA32);
             if (picture.sharpness == 1) assets.picturesWithoutMipMaps.emplace(&texture, std::move(picture));
         }
     }
@@ -78,7 +80,7 @@ void ImportPictures(const ContentFolder& folder, AssetLibrary& assets) {
 
 void AddMipMaps(Draft& texture, AssetLibrary& assets) {
     if (const auto node = assets.picturesWithoutMipMaps.extract(&texture)) {
-        StorePicture(texture, node.mapped(), TextureFormat::kRGBA32, /*hasMipMaps=*/true);
+        StorePixels(texture, node.mapped(), TextureFormat::kRGBA32, /*hasMipMaps=*/true);
     }
 }
 
@@ -91,7 +93,7 @@ void ImportFonts(const ContentFolder& folder, AssetLibrary& assets) {
             BakeFont(file.MakeScalar(folder.GetFullPath(file.Text())), size, RoundToInt(source.Number("sharpness", 1)));
 
         Draft& texture = assets.Add(ClassID::kTexture2D, name, source.GetPlace());
-        StorePicture(texture, baked.atlas, TextureFormat::kAlpha8, /*hasMipMaps=*/false);
+        StorePicture(texture, baked.atlas, TextureFormat::kAlpha8);
 
         Draft& font = assets.Add(ClassID::kFont, name, source.GetPlace());
         font["m_Texture"].Set(texture.GetReference());

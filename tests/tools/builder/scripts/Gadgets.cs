@@ -112,4 +112,5 @@ public class Villager : MonoBehaviour
 
     public new string name;
     public Person self;
+    public Texture[] walk;
 }
