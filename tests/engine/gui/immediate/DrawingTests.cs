@@ -32,10 +32,10 @@ public class DrawingTests : GUITest
     public IEnumerator GroupsCutWhatIsDrawnInThemAndFollowTheMatrix()
     {
         var inner = new Rect(-5, 60, 50, 50);
-        float scale = 1;
+        var scale = new Vector2(1, 1);
         yield return Draw(() =>
         {
-            GUIUtility.ScaleAroundPivot(new Vector2(scale, scale), new Vector2(10, 20));
+            GUIUtility.ScaleAroundPivot(scale, new Vector2(10, 20));
             GUI.BeginGroup(Area);
             GUI.BeginGroup(inner);
             GUI.Box(new Rect(-200, -200, 800, 800), "");
@@ -44,8 +44,8 @@ public class DrawingTests : GUITest
             GUI.EndGroup();
         });
         CheckCovered(10, 80, 45, 40);
-        yield return Show(() => scale = 2);
-        CheckCovered(10, 140, 90, 80);
+        yield return Show(() => scale = new Vector2(3, 2));
+        CheckCovered(10, 140, 135, 80);
         yield return Show(() => inner.x = 150);
         CheckCovered(0, 0, 0, 0);
     }
