@@ -85,6 +85,11 @@ void RefuseName(Draft& script, const SourceNode& fields) {
     }
 }
 
+/// Itself, or in what belongs to it, as a hero has his picture.
+bool HasRenderer(SceneObject& object) {
+    return object.FindOfClass("Renderer") || std::ranges::any_of(object.GetChildren(), HasRenderer);
+}
+
 /// Of a component of the engine. Each object has a transform.
 std::vector<std::string> ListRequiredComponents(ClassID id) {
     std::vector<std::string> names;
@@ -310,7 +315,7 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
 
 void SceneBuilder::AddMipMapsLater(SceneObject& object, Draft& script) {
     m_Assignments.push_back([this, &object, &script] {
-        if (!object.FindOfClass("Renderer")) return;
+        if (!HasRenderer(object)) return;
         std::vector<InstanceID> assets;
         script.GetFields().CollectReferences(assets);
         for (const InstanceID id : assets) AddMipMaps(m_Assets.GetDrafts().Get(id), m_Assets);

@@ -55,7 +55,7 @@ private:
     /// A component that is indented too little would become an empty object of its name.
     void RefuseStrayComponent(const std::string& name, const SourceNode& description) const;
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
-    /// A script beside a renderer mostly shows its pictures by that, such as those of a walk.
+    /// The script of what can be seen mostly shows its pictures there, such as those of a walk.
     void AddMipMapsLater(SceneObject& object, Draft& script);
     /// Gives a collider the mesh or the bounds of its object's model, for its fields to change.
     void TakeModelLater(SceneObject& object, Draft& collider);

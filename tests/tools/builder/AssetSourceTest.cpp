@@ -108,7 +108,9 @@ Manual: {class: TextAsset, fields: {script: Hello}}
 Fade: {class: AnimationClip, fields: {floatCurves: [
   {classID: 21, attribute: _Color.a}, {classID: 25, attribute: m_Enabled},
   {classID: 114, script: Turret, attribute: offset.y}]}})");
-    Play("objects: {Hero: {model: Quad, Villager: {walk: Step}}, Score: {Villager: {walk: Icon}}}");
+    Play(
+        "objects: {Hero: {Villager: {walk: Step}, children: {Picture: {model: Quad}}}, "
+        "Score: {Villager: {walk: Icon}}}");
 
     Material& paint = LoadResource<Material>("Paint");
     EXPECT_EQ(paint.GetColor(FastPropertyName("_Color")).ToColorRGBA32(), (ColorRGBA32{255, 0, 0, 128}));
