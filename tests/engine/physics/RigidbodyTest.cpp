@@ -481,13 +481,14 @@ TEST_F(Bodies, AFerryThatAScriptSteersKeepsItsCargoInALongBend) {
 }
 
 // Else what is piled up on a lift or a ship soon slides apart.
-TEST_F(Bodies, ALiftThatAScriptMovesInEachFrameCarriesItsLoadSmoothly) {
-    for (const double seconds : {0.05, 0.037, 1 / 30.0, 1 / 60.0}) {
+TEST_F(Bodies, ALiftThatAScriptMovesCarriesItsLoadSmoothly) {
+    for (const auto& [seconds, inFixedUpdate] :
+         {std::pair{0.05, false}, {0.037, false}, {1 / 30.0, false}, {1 / 60.0, false}, {1 / 30.0, true}}) {
         Thing lift = Add<BoxCollider>("Lift", {0, -0.5f, 0}, Motion::kStatic);
         lift.transform.SetLocalScale({4, 1, 4});
         Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
         float time = 0;
-        engine.steps.afterUpdate = [&] {
+        (inFixedUpdate ? engine.steps.fixedStep : engine.steps.afterUpdate) = [&] {
             time += GetTimeManager().GetDeltaTime();
             lift.transform.SetPosition({0, 1.5f - 2 * std::cos(time), 0});
         };
@@ -497,7 +498,7 @@ TEST_F(Bodies, ALiftThatAScriptMovesInEachFrameCarriesItsLoadSmoothly) {
             const float off = std::fabs(crate.body->GetVelocity().y - 2 * std::sin(time));
             if (time > 1) farthestOff = std::max(farthestOff, off);
         }
-        EXPECT_LT(farthestOff, 0.25f) << seconds;
+        EXPECT_LT(farthestOff, 0.25f) << seconds << inFixedUpdate;
         engine.steps = {};
         lift.gameObject.DeactivateComponents();
         crate.gameObject.DeactivateComponents();
