@@ -32,6 +32,10 @@ void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& a
     const PPtr<Object> mesh = assets.Require(name, "Mesh").front()->GetReference();
     const auto model = assets.skinnedModels.find(name.Text());
     if (model == assets.skinnedModels.end()) {
+        const SceneObject* skin = object.FindChild(kSkinName);
+        if (skin && skin->FindOfClass("SkinnedMeshRenderer")) {  // Both would be seen.
+            name.Fail("'" + object.name + "' has a model with bones already, which no other replaces");
+        }
         GetOrAddComponent(object, ClassID::kMeshFilter)["m_Mesh"].Set(mesh);
         GetOrAddComponent(object, ClassID::kMeshRenderer);
         return;

@@ -287,8 +287,9 @@ TEST_F(LevelSources, AProjectSetsUpItsNetwork) {
 }
 
 TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
-    content.Write("templates/all.yaml",
-                  "Loop: {children: {Inner: {from: Loop}}}\nWall: {model: Cube, material: $paint}");
+    content.Write(
+        "templates/all.yaml",
+        "Loop: {children: {Inner: {from: Loop}}}\nWall: {model: Cube, material: $paint}\nFlock: {model: Bird}");
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/Bird.yaml", "{bones: {Body: {at: [0, 0, 0]}}, parts: [{bone: Body, color: red, box: 2}]}");
     const std::pair<const char*, const char*> cases[] = {
@@ -336,6 +337,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A:\n---\nobjects: {B: }", "Main.yaml:6: what follows a line '---' would be left out"},
         {"A: &a {children: {B: *a}}", "Main.yaml:4: an alias makes this contain itself"},
         {"A: {from: Wall, with: {paint: Default-Diffuse}, model: Bird}", "Main.yaml:4: 'A' has a model already"},
+        {"A: {from: Flock, model: Cube}", "Main.yaml:4: 'A' has a model with bones already"},
         {"A: {from: Loop}", "all.yaml:1: 'Loop' contains itself"},
         {"A:\n    from: Wall\n    with: {paint: Gilt}", "Main.yaml:6)"},  // Where the template got it.
     };
