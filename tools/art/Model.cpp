@@ -133,7 +133,8 @@ private:
         const auto& [a, b, c] = triangle;
         // A glowing face pretends to look at the sky: it gets the full light, whichever way it is turned.
         const Vector3f normal = m_Glows ? Vector3f::kYAxis : Normalize(Cross(b - a, c - a));
-        const int bone = boneName.empty() ? 0 : RequireBone(m_Model, boneName, m_Part);
+        const int bone =
+            boneName.empty() ? static_cast<int>(m_Model.bones.size()) : RequireBone(m_Model, boneName, m_Part);
         const ColorRGBA32 color = PickColor().ToColorRGBA32();
         for (const Vector3f& corner : triangle) m_Model.vertices.push_back({corner, normal, color, bone});
     }
@@ -157,6 +158,10 @@ private:
 int Model::FindBone(const std::string& name) const {
     const auto bone = std::ranges::find(bones, name, &Bone::name);
     return bone == bones.end() ? -1 : static_cast<int>(bone - bones.begin());
+}
+
+bool Model::HasStillParts() const {
+    return !bones.empty() && std::ranges::count(vertices, std::ssize(bones), &Vertex::bone) > 0;
 }
 
 Matrix4x4f Model::GetRestMatrix(int bone) const {

@@ -24,7 +24,7 @@ struct Model {
         Vector3f position;  ///< At rest, in the model's space.
         Vector3f normal;
         ColorRGBA32 color;
-        int bone = 0;  ///< The one bone that carries it; 0 also when there are no bones.
+        int bone = 0;  ///< The one bone that carries it, or their number: the model's own object.
     };
 
     /// The local poses of one bone, evenly spaced from a clip's start to its end. A channel is either empty in all of a
@@ -55,6 +55,8 @@ struct Model {
 
     /// The index of a bone, or -1.
     int FindBone(const std::string& name) const;
+    /// Whether there are bones, but not for all parts.
+    bool HasStillParts() const;
     /// Where a bone stands at rest, from its space to the model's.
     Matrix4x4f GetRestMatrix(int bone) const;
     /// The names from the topmost bone down to this one, joined by "/".

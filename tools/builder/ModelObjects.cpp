@@ -11,7 +11,7 @@ Draft& GetOrAddComponent(SceneObject& object, ClassID id) {
     return component ? *component : object.AddComponent(key, id);
 }
 
-/// Answers the bones' transforms, in the model's order.
+/// Answers the bones' transforms, in the model's order, and then that of what carries still parts.
 std::vector<PPtr<Object>> AddBones(SceneObject& root, const Model& model) {
     std::vector<SceneObject*> objects;
     std::vector<PPtr<Object>> transforms;
@@ -23,6 +23,7 @@ std::vector<PPtr<Object>> AddBones(SceneObject& root, const Model& model) {
         transform["m_LocalRotation"].Set(bone.rotation);
         transforms.push_back(transform.GetReference());
     }
+    if (model.HasStillParts()) transforms.push_back(root.GetTransform().GetReference());
     return transforms;
 }
 

@@ -307,6 +307,30 @@ clips: {Fly: {length: 1, loop: true, bones: {Arm: {)" +
     }
 }
 
+TEST_F(AssetSources, APartWithoutABoneStaysWhereItIs) {
+    ManualClock clock;
+    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("models/Gate.yaml", R"(
+bones: {Leaf: {at: [0, 0, 0]}}
+parts: [{color: red, box: 2}, {bone: Leaf, color: red, box: 2}]
+clips: {Open: {length: 1, bones: {Leaf: {move: [0, 10, 0]}}}}
+)");
+    Play(R"(
+objects:
+  Gate:
+    model: Gate
+    Animation: {animation: Gate/Open}
+    edit: {Skin: {SkinnedMeshRenderer: {updateWhenOffscreen: true}}}
+)");
+    for (int i = 0; i < 2; ++i) {
+        clock.Advance(0.25);
+        PlayerLoop();
+    }
+    const AABB seen = GameObject::Find("Gate/Skin")->FindComponent<SkinnedMeshRenderer>()->GetWorldAABB();
+    EXPECT_NEAR(seen.m_Center.y - seen.m_Extent.y, -1, 1e-4f);
+    EXPECT_NEAR(seen.m_Center.y + seen.m_Extent.y, 11, 1e-4f);
+}
+
 TEST_F(AssetSources, AModelWithBonesIsSeenOnItsObjectsLayer) {
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/Bird.yaml", "{bones: {Body: {at: [0, 0, 0]}}, parts: [{bone: Body, color: red, box: 2}]}");

@@ -51,6 +51,7 @@ MeshData MakeMesh(const Model& model, const std::string& file) {
     for (int bone = 0; bone < std::ssize(model.bones); ++bone) {
         InvertMatrix4x4_Full(model.GetRestMatrix(bone), mesh.bindPoses.emplace_back());
     }
+    if (model.HasStillParts()) mesh.bindPoses.emplace_back();
     return mesh;
 }
 
@@ -63,7 +64,7 @@ T Sample(const std::vector<T>& keys, float part, const T& rest, T (*mix)(const T
     return mix(keys[left], keys[left + 1], place - static_cast<float>(left));
 }
 
-/// From the model at rest to its pose at a part of a clip's length, for each bone.
+/// From the model at rest to its pose at a part of a clip's length, for each bone and for still parts.
 std::vector<Matrix4x4f> GetPose(const Model& model, const Model::Clip& clip, float part) {
     std::vector<Matrix4x4f> locals, pose;
     for (const Model::Bone& bone : model.bones) locals.push_back(Matrix4x4f().SetTR(bone.position, bone.rotation));
@@ -80,6 +81,7 @@ std::vector<Matrix4x4f> GetPose(const Model& model, const Model::Clip& clip, flo
         InvertMatrix4x4_Full(model.GetRestMatrix(static_cast<int>(i)), toBone);
         pose.push_back(locals[i] * toBone);
     }
+    pose.emplace_back();
     return pose;
 }
 
