@@ -1,6 +1,7 @@
 #include "tools/art/ModelClips.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "tools/yaml/SourceNode.h"
 
@@ -24,8 +25,22 @@ Keys ReadKeys(const SourceNode& motion, const std::string& channel, bool loops, 
     return keys;
 }
 
+/// Two poses that are a whole turn apart are the same, so nothing would move between them.
+void RefuseWholeTurns(const SourceNode& turns) {
+    const std::vector<SourceNode> items = turns.Items();
+    if (items.empty() || items[0].IsScalar()) return;
+    for (size_t i = 1; i < items.size(); ++i) {
+        const Vector3f way = items[i].Vector() - items[i - 1].Vector();
+        const auto isWhole = [&](int axis) { return std::remainder(way[axis], 360.0f) == 0; };
+        if (way != Vector3f::kZero && isWhole(0) && isWhole(1) && isWhole(2)) {
+            items[i].Fail("nothing moves between poses 360 degrees apart; a wheel has them at 0, 90, 180 and 270");
+        }
+    }
+}
+
 void ReadTrack(Model::Track& track, const Model::Bone& bone, const SourceNode& motion, bool loops, bool isMirror) {
     motion.AllowKeys({"move", "turn", "size", "alternate"});
+    if (const auto turns = motion.Find("turn")) RefuseWholeTurns(*turns);
     const bool halfLate = isMirror && motion.Flag("alternate", false);
     track = {.bone = track.bone, .scales = ReadKeys(motion, "size", loops, halfLate)};
 

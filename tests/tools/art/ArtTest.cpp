@@ -203,7 +203,10 @@ TEST(Model, AMistakeIsReportedWithItsLine) {
                                         {"box: [1, 2], color: red", "model.yaml:2: expected 3 numbers"},
                                         {"box: 1, color: red, bone: Tail", "model.yaml:2: no bone 'Tail'"},
                                         {"box: 1, color: red}\nclips:\n  Nod: {length: 1, bones: {}, events: {Yes: 2}",
-                                         "model.yaml:4: the event is not within the clip"}}) {
+                                         "model.yaml:4: the event is not within the clip"},
+                                        {"box: 1, color: red}\nbones: {Fan: {at: [0, 0, 0]}}\nclips:\n"
+                                         "  Spin: {length: 1, bones: {Fan: {turn: [[0, 9, 0], [0, 369, 0]]}}",
+                                         "model.yaml:5: nothing moves between"}}) {
         const std::string text = std::string("parts:\n- {") + part + "}";
         EXPECT_THAT([&] { ParseModel(text); }, ThrowsMessage<SourceError>(HasSubstr(message)));
     }
