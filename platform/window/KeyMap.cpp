@@ -97,10 +97,11 @@ std::optional<Vector2f> KeyMap::FindPlace(const Control& control, Vector2f scree
     }
     if (!isWorked) return std::nullopt;
 
-    // A cursor in the bars beside the picture may come as a point just past its edge.
+    // A cursor that has left the picture comes as a point on its edge, and those at the right and at the top no longer
+    // lie in the game's screen.
     if (control.followsCursor)
         return Vector2f{std::min(m_Cursor.x, screen.x - 1) + control.center.x,
-                        std::min(m_Cursor.y, screen.y - 1) - control.center.y};
+                        std::max(m_Cursor.y, 1.0f) - control.center.y};
     const Vector2f place = control.center + pull * (control.reach / std::max(Magnitude(pull), 1.0f));
     return Vector2f{place.x, screen.y - place.y};
 }

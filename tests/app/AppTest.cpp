@@ -280,10 +280,10 @@ TEST_F(AppTest, AMouseButtonHoldsAFingerThatFollowsTheCursorOverThePicture) {
     };
     send(SDL_MOUSEBUTTONDOWN, 240 + 60, 160 - 40);
     EXPECT_EQ(NextTouches(), "Began 1300,220 x1;");
-    send(SDL_MOUSEMOTION, 510, 350);
-    EXPECT_EQ(NextTouches(), "Moved 1479,21 x1;") << "it stays on the picture";
-    send(SDL_MOUSEBUTTONUP, 510, 350);
-    EXPECT_EQ(NextTouches(), "Ended 1479,21 x1;");
+    send(SDL_MOUSEMOTION, 510, -30);
+    EXPECT_EQ(NextTouches(), "Moved 1479,339 x1;") << "it stays on the picture";
+    send(SDL_MOUSEBUTTONUP, 510, -30);
+    EXPECT_EQ(NextTouches(), "Ended 1479,339 x1;");
 
     send(SDL_MOUSEBUTTONDOWN, 240, 300);
     send(SDL_MOUSEBUTTONUP, 240, 300);

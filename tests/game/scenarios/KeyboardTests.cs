@@ -49,6 +49,20 @@ public class KeyboardTests : MenuTest
         }
     }
 
+    public IEnumerator TheMouseGoesOnAimingWhereItsCursorLeavesTheWindow()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        foreach (Vector3 way in new[] { Vector3.left, Vector3.right, Vector3.forward, -Vector3.forward })
+        {
+            TestHost.SetRightButton(240 + way.x * 300, 160 + way.z * 300, true);
+            yield return Frames(3);
+            Check.True(TPGameState.padBActive, "he aims");
+            Check.Near(way, TPGameState.padBDirection, 0.2f, "his aim");
+            TestHost.SetRightButton(240, 160, false);
+            yield return Frames(2);
+        }
+    }
+
     public IEnumerator APauseAndTheShopEndABoost()
     {
         yield return QuietGame(TPGameMode.Normal);
