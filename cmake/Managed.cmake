@@ -32,18 +32,20 @@ set(VEXIL_AOT_TRAMPOLINES
 # Adds the library <name>_aot: the machine code of <name>.dll, which the target <name>_dll builds.
 function(vexil_compile_ahead_of_time name)
     set(object ${VEXIL_AOT_DIR}/${name}.o)
-    set(assemblerFiles ${VEXIL_AOT_DIR}/${name})  # Mono leaves them behind.
+    # Mono leaves the assembler's files behind. It names them and the object to a shell, which would stumble over a folder
+    # such as "vexil(1)", so both names are relative.
     add_custom_command(
         OUTPUT ${object}
-        COMMAND ${CMAKE_COMMAND} -E make_directory ${assemblerFiles}
+        COMMAND ${CMAKE_COMMAND} -E make_directory ${name}
         COMMAND ${CMAKE_COMMAND} -E env MONO_PATH=${VEXIL_MANAGED_DIR} ${VEXIL_MONO_ENVIRONMENT}
                 ${MONO} ${VEXIL_MONO_OPTIONS} ${ARGN}
-                --aot=full,static,${VEXIL_AOT_TRAMPOLINES},temp-path=${assemblerFiles},outfile=${object}
+                --aot=full,static,${VEXIL_AOT_TRAMPOLINES},temp-path=${name},outfile=${name}.o
                 ${VEXIL_MANAGED_DIR}/${name}.dll > ${VEXIL_AOT_DIR}/${name}.log
         # Beside other code, debuggers misread what Mono tells them of its types, and gdb then finds no line of any file.
         COMMAND ${CMAKE_OBJCOPY} --remove-section=.debug_info ${object}
-        COMMAND ${CMAKE_COMMAND} -E rm -r ${assemblerFiles}
+        COMMAND ${CMAKE_COMMAND} -E rm -r ${name}
         DEPENDS ${name}_dll ${VEXIL_MANAGED_DIR}/${name}.dll mscorlib_dll ${VEXIL_MANAGED_DIR}/mscorlib.dll
+        WORKING_DIRECTORY ${VEXIL_AOT_DIR}
         COMMENT "Compiling ${name}.dll ahead of time"
         VERBATIM)
     add_library(${name}_aot STATIC EXCLUDE_FROM_ALL ${object})
