@@ -353,7 +353,7 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
         };
         transform.SetPosition({0, 0, 400});
         rocket.Play();
-        Listen(2);
+        Listen();
         EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << launch;
         rocket.Stop();
         engine.steps.afterUpdate = nullptr;
