@@ -194,13 +194,14 @@ TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
 }
 
 TEST_F(AssetSources, AModelSharesCornersAndBindsThemToItsBones) {
-    SetProject("resources: {'': {Mesh: [Lamp, Pin, Leaf]}}");
+    SetProject("resources: {'': {Mesh: [Lamp, Pin, Gem, Leaf]}}");
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/Lamp.yaml", R"(
 bones: {Foot: {at: [0, 1, 0]}, Head: {parent: Foot, at: [0, 5, 0]}}
 parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
 )");
     content.Write("models/Pin.yaml", "parts: [{color: red, box: 0.0004}]");
+    content.Write("models/Gem.yaml", "parts: [{color: red, ball: 1, sides: 12}]");
     content.Write("assets/Leaf.yaml", "Leaf: {class: Mesh, fields: {m_Vertices: [[0, 1, 0]], m_Colors: '#20c04080'}}");
     Play("objects: {}");
 
@@ -208,6 +209,12 @@ parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
     EXPECT_EQ(mesh.GetTotalIndexCount(), 36u);
     EXPECT_EQ(mesh.GetVertexCount(), 24u);
     EXPECT_EQ(LoadResource<Mesh>("Pin").GetVertexCount(), 24u) << "however small";
+    const MeshGeometry& gem = LoadResource<Mesh>("Gem").GetGeometry();
+    const std::vector<uint32_t>& corners = gem.collisionTriangles;
+    for (size_t i = 1; i < corners.size(); ++i) {
+        if (i % 3 == 0) continue;  // Another triangle begins.
+        EXPECT_GT(Dot(gem.normals[corners[i - 1]], gem.normals[corners[i]]), 0.999f) << "flat faces";
+    }
     EXPECT_THAT(LoadResource<Mesh>("Leaf").GetGeometry().colors, testing::ElementsAre(ColorRGBA32{32, 192, 64, 128}));
     EXPECT_EQ(mesh.GetBounds().m_Center, (Vector3f{0, 5, 0}));
     const BoneInfluence& influence = mesh.GetGeometry().skin.front();
