@@ -222,6 +222,7 @@ public class StageScreenTests : StageTest
     {
         yield return QuietGame(TPGameMode.Hard);
         Vector2 pad = CentreOf(Hud.firePad.zone);
+        TPHud.ShowWeapon(TPWeapon.Lob);
         TPPlayer.instance.EndGameByGauge();
         TestHost.Press(2, pad.x, pad.y - 20);
         yield return Frames(3);
@@ -231,6 +232,7 @@ public class StageScreenTests : StageTest
         yield return Tap(Find<TPTitleScreen>().stageButton.picture);
         yield return Until(() => TPGameState.playing, 1, "AGAIN begins a new game");
         Check.Equal(TPGameMode.Hard, TPFrontEndMenu.gameMode, "its difficulty");
+        Check.Equal(TPWeapon.Twin, TPGameState.weaponLevel, "its first weapon");
     }
 
     public IEnumerator TheTitleCardLeavesInASparkle()
