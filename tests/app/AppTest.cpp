@@ -297,7 +297,9 @@ TEST_F(AppTest, TheClickThatClosesAnOverlayIsNotMeantForTheGame) {
     EXPECT_EQ(NextTouches(), "Ended 70,100 x1;") << "nor is a key that was held before";
     m_App.GetController().HandleEvent({.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_RIGHT}});
     HideKeyboard();
-    EXPECT_EQ(NextTouches(), "");
+    m_App.GetController().HandleEvent(
+        {.key = {.type = SDL_KEYDOWN, .repeat = 1, .keysym = {.scancode = SDL_SCANCODE_W}}});
+    EXPECT_EQ(NextTouches(), "") << "nor is a key that repeats";
 }
 
 TEST_F(AppTest, ATouchScreenGivesEachFingerInSharesOfTheWindow) {
