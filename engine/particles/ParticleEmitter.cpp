@@ -38,11 +38,17 @@ uint32_t GetBurstSize(float emission) {
     return SaturatingCast<uint32_t>(std::min(kParticleLimit, emission) + 0.5f);
 }
 
+/// The least number is the larger one where only one of the two was changed.
+float GetMostEmission(const EmissionSettings& settings) {
+    return std::max(settings.minEmission, settings.maxEmission);
+}
+
 /// How many particles a stream has at once, when it has just emitted.
 uint32_t GetStreamSize(const EmissionSettings& settings, float deltaTime) {
     // Those that this frame will end are still there. After a long frame that must not make for a puff.
-    const float presence = settings.maxEnergy + 2 * std::min(deltaTime, settings.maxEnergy);
-    return SaturatingCast<uint32_t>(std::ceil(std::min(kParticleLimit, settings.maxEmission * presence)));
+    const float life = std::max(settings.minEnergy, settings.maxEnergy);
+    const float presence = life + 2 * std::min(deltaTime, life);
+    return SaturatingCast<uint32_t>(std::ceil(std::min(kParticleLimit, GetMostEmission(settings) * presence)));
 }
 
 /// How much of a stream can be drawn. It is thinned evenly: at its full rate until there is no more room, dense snow
@@ -173,7 +179,7 @@ void ParticleEmitter::RefreshInfo() {
 
 void ParticleEmitter::EmitForFrame(float deltaTime) {
     const uint32_t mostParticles =
-        m_Settings.oneShot ? GetBurstSize(m_Settings.maxEmission) : GetStreamSize(m_Settings, deltaTime);
+        m_Settings.oneShot ? GetBurstSize(GetMostEmission(m_Settings)) : GetStreamSize(m_Settings, deltaTime);
     m_ReservedCount = std::max<size_t>(m_ReservedCount, mostParticles);
     m_Particles.reserve(m_ReservedCount);
 

@@ -82,7 +82,7 @@ protected:
 
 TEST_F(ParticleSimulation, EmitsAtItsRateUpToOneLifetimesWorth) {
     settings.minEmission = settings.maxEmission = 8;
-    settings.maxEnergy = 1;
+    settings.minEnergy = settings.maxEnergy = 1;
     engine.RunFrames(10, 0.0625);
     EXPECT_EQ(particles.size(), 5u);
     engine.RunFrames(100, 0.0625);
@@ -114,6 +114,17 @@ TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLiveAndHoweverDe
             ASSERT_NEAR(born, drawnRate / 30, 1) << "with a life of " << life << " in frame " << frame;
         }
     }
+}
+
+TEST_F(ParticleSimulation, ThereIsRoomForAllAlsoIfTheLeastNumberIsTheLarger) {
+    AddAnimator();
+    settings = {.minEmission = 100, .maxEmission = 30, .oneShot = true};
+    engine.RunFrames();
+    EXPECT_GT(particles.size(), 30u);
+
+    settings = {.minEnergy = 4, .maxEnergy = 2, .minEmission = 300, .maxEmission = 100};
+    engine.RunFrames(300, 1 / 30.0);
+    EXPECT_NEAR(particles.size(), 200 * 3, 60) << "smoke came in lumps";
 }
 
 TEST_F(ParticleSimulation, AJetOfAnEmitterInMotionHasNoGapsAlsoWhileAClipChangesIt) {
