@@ -68,8 +68,16 @@ void CharacterController::CheckConsistency() {
 void CharacterController::FitSize(const Vector3f& extent) {
     const float width = std::max(extent.x, extent.z);
     // A ball as wide as a horse is long would reach below its hooves. What is quite flat is a picture, and may stand.
-    SetRadius(extent.y > 0 ? std::min(width, extent.y) : width);
+    const float radius = extent.y > 0 ? std::min(width, extent.y) : width;
+    SetRadius(radius);
     SetHeight(2 * extent.y);
+    // What it leaves out is a dragon's tail, not its body. Round the middle of both it would swing as the dragon turns.
+    const auto getNearer = [radius](float center, float halfLength) {
+        const float spare = std::max(halfLength - radius, 0.0f);
+        return center - std::clamp(center, -spare, spare);
+    };
+    const Vector3f center = GetCenter();
+    SetCenter({getNearer(center.x, extent.x), center.y, getNearer(center.z, extent.z)});
 }
 
 ph::PhCapsuleControllerDesc CharacterController::Describe(const Vector3f& scale) const {

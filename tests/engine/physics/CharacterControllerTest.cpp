@@ -914,6 +914,22 @@ TEST_F(CharacterControllerTest, StandsOnItsFeetHoweverLongOrFlatItIs) {
     EXPECT_NEAR(getFeet({1, 0, 1}, Vector3f::kOne), 0.58f, 1e-3f) << "picture, which may stand upright";
 }
 
+TEST_F(CharacterControllerTest, ADragonTurnsBesideAWallWithoutItsTailPushingItAway) {
+    AddBlock({0, 2, 11}, {8, 4, 0.4f});
+    Mesh& mesh = CreateObject<Mesh>();
+    mesh.SetBounds({{0, 0.75f, -0.8f}, {0.35f, 0.75f, 1.9f}});
+    GameObject& dragon = engine.CreateGameObject("Dragon");
+    auto& transform = *dragon.FindComponent<Transform>();
+    transform.SetPosition({0, 0.08f, 9.8f});
+    AddComponent<MeshFilter>(dragon)->SetSharedMesh(&mesh);
+    AddComponent<CharacterController>(dragon);
+    for (int i = 0; i < 36; ++i) {
+        engine.RunFrames(1);
+        transform.SetRotation(AngleAxis(static_cast<float>(i) / 6, Vector3f::kYAxis));
+    }
+    EXPECT_LT(Magnitude(transform.GetPosition() - Vector3f(0, 0.08f, 9.8f)), 1e-3f);
+}
+
 TEST_F(CharacterControllerTest, FitsItsMeshAndPassesItsSettingsToAClone) {
     Mesh& mesh = CreateObject<Mesh>();
     mesh.SetBounds({{}, {1, 3, 2}});
