@@ -12,7 +12,7 @@ touch tools/install-packages.sh
 printf '#!/bin/bash\necho "$@" >>calls\nmkdir busy && sleep 0.3 && rmdir busy\n' >bin/cmake
 chmod +x bin/cmake
 ln -s /bin/true bin/ctest
-echo CMAKE_CACHEFILE_DIR:INTERNAL=/where/the/folder/was >build/CMakeCache.txt
+printf 'CMAKE_%s\n' CACHEFILE_DIR:INTERNAL=/where/the/folder/was GENERATOR:INTERNAL=Ninja >build/CMakeCache.txt
 printf 'CMAKE_%s\n' "CACHEFILE_DIR:INTERNAL=$folder/build/debug" "GENERATOR:INTERNAL=Unix Makefiles" \
     >build/debug/CMakeCache.txt
 
