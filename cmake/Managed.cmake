@@ -1,10 +1,10 @@
 # C# assemblies, their ahead-of-time code, and tests that are written in C#.
 
-# CMake itself fails over the first three. The next three end or expand the options of mcs and mono. Ninja cannot read the
-# others in the compiler's lists of headers, and would build everything anew each time.
-if(PROJECT_SOURCE_DIR MATCHES "[][#,=$&'*?<>^`|]")
+# CMake itself fails over the first three. The next four end, divide or expand the options of mcs and mono. Ninja cannot
+# read the others in the compiler's lists of headers, and would build everything anew each time.
+if(PROJECT_SOURCE_DIR MATCHES "[][#,:=$&'*?<>^`|]")
     message(FATAL_ERROR "Move the project: its path may not contain any of these:\n"
-                        "  # [ ] , = $ & ' * ? < > ^ ` |\n${PROJECT_SOURCE_DIR}")
+                        "  # [ ] , : = $ & ' * ? < > ^ ` |\n${PROJECT_SOURCE_DIR}")
 endif()
 
 find_program(MCS mcs REQUIRED)
