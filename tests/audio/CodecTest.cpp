@@ -414,7 +414,12 @@ TEST_F(CodecTest, AFileThatCannotSeekIsReadPastChunksOfNoInterest) {
         bytes.erase(0, bytesRead);
         return bytesRead > 0 ? kOk : kEndOfFile;
     };
+    info.file.close = [](void* handle, void*) {
+        *static_cast<std::string*>(handle) = "closed";
+        return kOk;
+    };
     ASSERT_EQ(system.createSound(&rest, 0, info, sound), kOk);
+    EXPECT_EQ(rest, "closed");
     play();
     EXPECT_EQ(toFrameNumbers(mix(4)), (Signal{1, 2, 3, 0}));
 }
