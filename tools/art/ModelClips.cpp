@@ -25,17 +25,17 @@ Keys ReadKeys(const SourceNode& motion, const std::string& channel, bool loops, 
     return keys;
 }
 
-/// Two poses that are a whole turn apart are the same, so nothing would move between them.
+/// Two poses that are a whole turn apart are the same, so nothing would move between them. A single one is held.
 void RefuseWholeTurns(const SourceNode& turns) {
     const std::vector<SourceNode> items = turns.Items();
-    if (items.empty() || items[0].IsScalar()) return;
-    for (size_t i = 1; i < items.size(); ++i) {
-        const Vector3f way = items[i].Vector() - items[i - 1].Vector();
+    const auto check = [](const SourceNode& pose, const Vector3f& way) {
         const auto isWhole = [&](int axis) { return std::remainder(way[axis], 360.0f) == 0; };
         if (way != Vector3f::kZero && isWhole(0) && isWhole(1) && isWhole(2)) {
-            items[i].Fail("nothing moves between poses 360 degrees apart; a wheel has them at 0, 90, 180 and 270");
+            pose.Fail("nothing moves between poses 360 degrees apart; a wheel has them at 0, 90, 180 and 270");
         }
-    }
+    };
+    if (!items.empty() && items[0].IsScalar()) return check(turns, turns.Vector());
+    for (size_t i = 1; i < items.size(); ++i) check(items[i], items[i].Vector() - items[i - 1].Vector());
 }
 
 void ReadTrack(Model::Track& track, const Model::Bone& bone, const SourceNode& motion, bool loops, bool isMirror) {

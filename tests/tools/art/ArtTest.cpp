@@ -206,6 +206,9 @@ TEST(Model, AMistakeIsReportedWithItsLine) {
                                          "model.yaml:4: the event is not within the clip"},
                                         {"box: 1, color: red}\nbones: {Fan: {at: [0, 0, 0]}}\nclips:\n"
                                          "  Spin: {length: 1, bones: {Fan: {turn: [[0, 9, 0], [0, 369, 0]]}}",
+                                         "model.yaml:5: nothing moves between"},
+                                        {"box: 1, color: red}\nbones: {Fan: {at: [0, 0, 0]}}\nclips:\n"
+                                         "  Spin: {length: 1, bones: {Fan: {turn: [0, 360, 0]}}",
                                          "model.yaml:5: nothing moves between"}}) {
         const std::string text = std::string("parts:\n- {") + part + "}";
         EXPECT_THAT([&] { ParseModel(text); }, ThrowsMessage<SourceError>(HasSubstr(message)));

@@ -318,7 +318,7 @@ TEST_F(AssetSources, APartWithoutABoneStaysWhereItIs) {
     ManualClock clock;
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/Gate.yaml", R"(
-bones: {Leaf: {at: [0, 0, 0]}}
+bones: {Leaf: {at: [0, 3, 0]}}
 parts: [{color: red, box: 2}, {bone: Leaf, color: red, box: 2}]
 clips: {Open: {length: 1, bones: {Leaf: {move: [0, 10, 0]}}}}
 )");
