@@ -122,9 +122,9 @@ TEST_F(ParticleSimulation, ThereIsRoomForAllAlsoIfTheLeastNumberIsTheLarger) {
     engine.RunFrames();
     EXPECT_GT(particles.size(), 30u);
 
-    settings = {.minEnergy = 4, .maxEnergy = 2, .minEmission = 300, .maxEmission = 100};
+    settings = {.minEnergy = 4, .maxEnergy = 1, .minEmission = 300, .maxEmission = 100};
     engine.RunFrames(300, 1 / 30.0);
-    EXPECT_NEAR(particles.size(), 200 * 3, 60) << "smoke came in lumps";
+    EXPECT_NEAR(particles.size(), 200 * 2.5, 50) << "smoke came in lumps";
 }
 
 TEST_F(ParticleSimulation, AJetOfAnEmitterInMotionHasNoGapsAlsoWhileAClipChangesIt) {

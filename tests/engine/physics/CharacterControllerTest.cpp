@@ -917,7 +917,7 @@ TEST_F(CharacterControllerTest, StandsOnItsFeetHoweverLongOrFlatItIs) {
 TEST_F(CharacterControllerTest, ADragonTurnsBesideAWallWithoutItsTailPushingItAway) {
     AddBlock({0, 2, 11}, {8, 4, 0.4f});
     Mesh& mesh = CreateObject<Mesh>();
-    mesh.SetBounds({{0, 0.75f, -0.8f}, {0.35f, 0.75f, 1.9f}});
+    mesh.SetBounds({{0.8f, 0.75f, -0.8f}, {1.9f, 0.75f, 1.9f}});  // Its tail is bent.
     GameObject& dragon = engine.CreateGameObject("Dragon");
     auto& transform = *dragon.FindComponent<Transform>();
     transform.SetPosition({0, 0.08f, 9.8f});
@@ -932,7 +932,7 @@ TEST_F(CharacterControllerTest, ADragonTurnsBesideAWallWithoutItsTailPushingItAw
 
 TEST_F(CharacterControllerTest, FitsItsMeshAndPassesItsSettingsToAClone) {
     Mesh& mesh = CreateObject<Mesh>();
-    mesh.SetBounds({{}, {1, 3, 2}});
+    mesh.SetBounds({{5, 0, 1}, {1, 3, 2}});
     GameObject& statue = engine.CreateGameObject("Statue");
     AddComponent<MeshFilter>(statue)->SetSharedMesh(&mesh);
     CharacterController& source = *AddComponent<CharacterController>(statue);
@@ -942,6 +942,7 @@ TEST_F(CharacterControllerTest, FitsItsMeshAndPassesItsSettingsToAClone) {
     source.SetDetectCollisions(false);
 
     const auto& copy = *static_cast<GameObject&>(*CloneObjectNamed(statue)).FindComponent<CharacterController>();
+    EXPECT_EQ(copy.GetCenter(), Vector3f(5, 0, 1)) << "beside its place, as the statue is";
     EXPECT_THAT(std::tuple(copy.GetRadius(), copy.GetHeight(), copy.GetSlopeLimit(), copy.GetStepOffset(),
                            copy.GetSkinWidth(), copy.GetDetectCollisions()),
                 testing::FieldsAre(2, 6, 10, 0, 0.25f, false));
