@@ -66,6 +66,15 @@ TEST_F(AudioSourceTest, ASoundGoesOnAsItWasUntilTheNextOfItsSourceBegins) {
     EXPECT_THAT(heard.left, Each(0.5f)) << "since it may go just when its sound is over";
     GetAudioManager().GetSystem().getNoSoundOutput()->advance(44100);
     EXPECT_EQ(GetAudioManager().GetSystem().getChannelsPlaying(), 0) << "while a level loads";
+
+    AudioSource& motor = AddSource(*clips[0]);
+    motor.Play();
+    Listen();
+    motor.SetPitch(0);
+    Listen();
+    motor.Stop();
+    Listen();
+    EXPECT_EQ(GetAudioManager().GetSystem().getChannelsPlaying(), 0) << "though a menu held it";
 }
 
 TEST_F(AudioSourceTest, PitchTwoDoublesTheFrequencyAndHalvesTheLength) {
@@ -165,6 +174,7 @@ TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas)
 TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     AudioClip& clip = CreateClip(steady);
     GameObject& made = *engine.Spawn<AudioSource>().GetGameObject();
+    made.FindComponent<AudioSource>()->Play();
     made.FindComponent<AudioSource>()->SetAudioClip(&clip);
     EXPECT_THAT(Listen(2), Each(0)) << "a script that makes a source plays it when it likes";
     made.DeactivateComponents();
@@ -821,10 +831,12 @@ TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
     AudioSource& source = AddSource(CreateClip(steady));
     source.PlayOneShot(*source.GetAudioClip(), 1);
     Listen();
-    GetAudioManager().SetPause(PlayerState::kPaused);
-    EXPECT_EQ(Listen().back(), 0);
-    GetAudioManager().SetPause(PlayerState::kRunning);
-    EXPECT_EQ(Listen().back(), 0.25f);
+    for (int pause = 0; pause < 2; ++pause) {
+        GetAudioManager().SetPause(PlayerState::kPaused);
+        EXPECT_EQ(Listen().back(), 0);
+        GetAudioManager().SetPause(PlayerState::kRunning);
+        EXPECT_EQ(Listen().back(), 0.25f);
+    }
     EXPECT_FALSE(source.IsPlaying());
 
     source.Pause();
