@@ -99,6 +99,7 @@ TEST_F(DeviceTest, EachDriverIsADeviceOfItsOwnWhereverTheDefaultOneStands) {
         for (int driver = 0; driver < 3; ++driver) {
             ASSERT_EQ(system.setDriver(driver), kOk);
             EXPECT_EQ(card.openedDevice, devices[card.defaultDevice][driver]);
+            EXPECT_EQ(card.openDevices, 1) << "or the mixer would run at double speed";
         }
     }
     // Unplugged, it gives way to the default one.

@@ -59,6 +59,7 @@ SDL_AudioDeviceID SDL_OpenAudioDevice(const char* name, int isCapture, const SDL
     if (gCard) {
         if (gCard->refusesToOpen) return 0;
         ++gCard->timesOpened;
+        ++gCard->openDevices;
         gCard->isUnplugged = false;
         gCard->openedDevice = name ? name : "";
         gCard->openedChannels = wanted->channels;
@@ -66,6 +67,11 @@ SDL_AudioDeviceID SDL_OpenAudioDevice(const char* name, int isCapture, const SDL
     }
     return FindInSDL<decltype(SDL_OpenAudioDevice)>(__func__)(gCard ? nullptr : name, isCapture, wanted, obtained,
                                                               allowedChanges);
+}
+
+void SDL_CloseAudioDevice(SDL_AudioDeviceID device) {
+    if (gCard) --gCard->openDevices;
+    FindInSDL<decltype(SDL_CloseAudioDevice)>(__func__)(device);
 }
 
 SDL_AudioStatus SDL_GetAudioDeviceStatus(SDL_AudioDeviceID device) {

@@ -25,6 +25,7 @@ public:
 
     // What it has been asked for.
     int timesOpened = 0;
+    int openDevices = 0;
     std::string openedDevice;  ///< Empty for the default one.
     int openedChannels = 0;
     int openedBufferFrames = 0;

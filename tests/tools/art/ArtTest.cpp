@@ -591,13 +591,19 @@ TEST(Sound, NoNoteIsLostBehindTheEnd) {
             EXPECT_THAT(synthesize, ThrowsMessage<SourceError>(HasSubstr("a note begins after the sound's end")));
         }
     }
-    for (const std::string notes : {"A4 +C5", "A4+ C5"}) {
-        EXPECT_THAT(
-            [&] {
-                SynthesizeSound(SourceNode::Parse(
-                    "{length: 1, peak: 1, step: 0.1, voices: [{wave: sine, notes: " + notes + "}]}", "sound.yaml"));
-            },
-            ThrowsMessage<SourceError>(HasSubstr("a chord has no spaces")));
+}
+
+TEST(Sound, WhatAVoiceGetsWrongIsNamed) {
+    for (const auto& [voice, complaint] : {std::pair<std::string, const char*>{"wave: sinus", "no wave 'sinus'"},
+                                           {"wave: sine, notes: A4 H4", "'H4' is no note"},
+                                           {"wave: sine, notes: A4 +C5", "a chord has no spaces"},
+                                           {"wave: sine, notes: A4+ C5", "a chord has no spaces"},
+                                           {"wave: sine, pitch: [440, 0]", "a frequency must be above 0"}}) {
+        const auto synthesize = [&] {
+            SynthesizeSound(
+                SourceNode::Parse("{length: 1, peak: 1, step: 0.1, voices: [{" + voice + "}]}", "sound.yaml"));
+        };
+        EXPECT_THAT(synthesize, ThrowsMessage<SourceError>(HasSubstr(complaint))) << voice;
     }
 }
 
