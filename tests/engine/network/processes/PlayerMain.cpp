@@ -1,6 +1,6 @@
 // A whole player, on the real clock and real sockets, for the tests that need several. It takes one command from each
-// line of its input, prints its scripts' notes after a "> ", and quits when its input ends. Its argument is
-// an empty folder for its data.
+// line of its input, prints a random number and its scripts' notes after a "> ", and quits when its input ends. Its
+// argument is an empty folder for its data.
 
 #include <poll.h>
 #include <unistd.h>
@@ -16,6 +16,7 @@
 #include "engine/player/PlayerLoop.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/lifetime/Levels.h"
+#include "engine/scripting/bindings/math/RandomBindings.h"
 #include "engine/scripting/scripts/MonoManager.h"
 #include "engine/settings/BuildSettings.h"
 #include "tests/engine/network/support/LocalPlayer.h"
@@ -143,6 +144,7 @@ int Play(const std::string& folder) {
     }
 
     GetNetworkManager().GetPeer().SetTimeout(kPatience);
+    printf("> rolls %u\n", GetScriptRandom().Next());
     while (TakeCommand()) {
         PlayerLoop(true, false);
         for (const std::string& note : SplitString(CallScript("Journal", "Take"), '\n')) printf("> %s\n", note.c_str());

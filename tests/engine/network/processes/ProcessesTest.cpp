@@ -50,6 +50,7 @@ TEST_F(Processes, AServerAndTwoClientsPlayTogether) {
     Await(server, "OnMasterServerEvent 3");
     FindAndJoin(first);
     Await(server, "OnPlayerConnected 1");
+    EXPECT_NE(server.GetNotes("rolls"), first.GetNotes("rolls")) << "each game has its own random numbers";
 
     // State flows from the owner, and calls from anyone.
     server.Tell("move 5 Buoy");
