@@ -103,6 +103,10 @@ public class AchievementTests : StageTest
     public IEnumerator EachPassUnlocksOneTierOfAFamilyAndTheTiersAreKept()
     {
         PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Mites), 5000000);
+        // One short of the first tier, and of the second.
+        PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Hives), 299);
+        PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Gulpers), 999);
+        PlayerPrefs.SetInt(TPSaveKeys.AchievementTier(2), 1);
         Parlane.ResultHandler noteCommand = success => Note(PlayerPrefs.GetString("PLCommand") + ":" + success);
         Parlane.OnAchievementSubmitted += noteCommand;
         yield return QuietGame(TPGameMode.Normal);

@@ -8,6 +8,7 @@ public class SuspendedGameTests : StageTest
     {
         yield return QuietGame(TPGameMode.Hard);
         yield return Buy(TPOffer.Turret);
+        yield return Buy(TPOffer.Skimmer);
         yield return Tap(Hud.itemButtonA);
         yield return Until(() => TPStageProp.sheltering && TPStageProp.shelterTime == 7.5f, 7,
                            "the dome is half spent");
@@ -54,6 +55,8 @@ public class SuspendedGameTests : StageTest
         yield return Seconds(1.8f);
         Check.True(TPPlayer.hitLock, "nothing hurts him for two seconds");
         yield return Until(() => TPGameState.phase == 2, 0.1f, "the third phase comes when it would have come");
+        Hero.position = TPGameState.counterItemA.transform.position;
+        yield return Until(() => TPGameState.counterEngaged, 0.2f, "he boards the skimmer that waited");
     }
 
     public IEnumerator TheHeroComesBackInWhateverHeWasSteering()
