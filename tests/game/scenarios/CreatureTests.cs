@@ -429,7 +429,9 @@ public class CreatureTests : StageTest
     IEnumerator DefeatEachKind(TPGameMode mode, params int[] hitPoints)
     {
         yield return QuietGame(mode);
+        SkipOpeningNotices();
         ProtectHero();
+        TPMusicPlayer.SetVolume(0);
         TPEnemyPool[] pools = { mites, gulpers, hives, hoppers };
         int[] points = { 5, 40, 15, 20 };
         for (int i = 0; i < pools.Length; i++)
@@ -479,10 +481,12 @@ public class CreatureTests : StageTest
             enemy.transform.position = Ahead(100);
             yield return Frames(2);
             Check.Equal(left, enemy.HitPoints, enemy.name);
+            TestHost.Listen();
             yield return Shoot(enemy);
             yield return Seconds(0.2f);
         }
         yield return Until(() => !enemy.enabled, 3, enemy.name + " is gone");
+        Check.True(TestHost.HeardPeak() > 0.01f, enemy.name + "'s end is heard");
         Check.Equal(score + points, TPGameState.score, enemy.name + ": score");
 
         enemy.enabled = true;

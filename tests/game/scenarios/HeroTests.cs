@@ -256,6 +256,7 @@ public class HeroTests : StageTest
         Check.Equal(1, PlayerPrefs.GetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Gulpers)), "gulpers on record");
         Check.True(TPGameState.gaugeEmpty);
         Check.Equal("BeaconOut", Hud.bigMessage.texture.name, "what he is told");
+        Check.Equal("GameOverMusic", Music());
         yield return Seconds(8);
         Parlane.OnAchievementSubmitted -= noteEnding;
         CheckNotes("ending");

@@ -37,6 +37,7 @@ public class LessonTests : MenuTest
             yield return Seconds(1);
             TestHost.Photograph("lesson-" + (lesson + 1));
             Check.Equal(cards[lesson], Lessons.messagePanel.texture.name, "the card");
+            Check.Equal("TutorialMusic", Music());
             Check.False(Lessons.messagePanel.HitTest(CentreOf(Hud.modeCycleButton)), "the card hides the button");
 
             Coroutine play = StartCoroutine(plays[lesson]());

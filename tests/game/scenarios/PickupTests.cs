@@ -10,6 +10,7 @@ public class PickupTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         SkipOpeningNotices();
+        TPMusicPlayer.SetVolume(0);
         yield return Offer(domes, 3, n => TPGameState.itemACount += n, () => Hud.itemButtonA.texture.name == "Dome3");
         yield return Offer(hearts, 3, n => TPGameState.lives += n, () => Hud.lifeIcons[2].enabled);
         yield return Offer(flares, 3, n => TPGameState.itemBCount += n, () => Hud.itemSlotB.texture.name == "Flare3");
@@ -67,9 +68,11 @@ public class PickupTests : StageTest
         TPHud.Appear();
         yield return Seconds(1);
         Check.False(hudShowsItFull(), "a full stock on the HUD");
+        TestHost.Listen();
         Hero.position = item.transform.position.OnGround();
         yield return Until(() => !item.enabled, 0.2f, item.name + " is taken");
         Check.True(change(0) == most && hudShowsItFull(), item.name + " fills the stock");
         yield return Until(() => kind == cogs || !TPHud.NoticeShowing, 3, "the notice goes");
+        Check.True(TestHost.HeardPeak() > 0.01f, "it is heard");
     }
 }

@@ -128,13 +128,7 @@ public class SoundTests : MenuTest
         Place(TPStageDirector.mites, TPStageDirector.target.position + Ahead(5));
         yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 0.9f, "the walker is wrecked");
         yield return Seconds(1);
-        string playing = "";
-        for (int i = 0; i < 6; i++)
-        {
-            AudioSource source = TPScene.Find<AudioSource>(TPObjectNames.MusicObject + i);
-            playing += source.isPlaying ? source.clip.name : "";
-        }
-        Check.Equal("StageMusic", playing);
+        Check.Equal("StageMusic", Music());
     }
 
     Coroutine Hear(params TPSound[] sounds)

@@ -242,6 +242,7 @@ public class StageScreenTests : StageTest
         Check.True(sparkle != null && sparkle.particles.Length > 0 && !sparkle.emit, "the last sparks are in the air");
         yield return Until(() => Hud.noticeText.enabled, 2, "he is told the keys");
         Check.Equal("NoticeOpening", Hud.noticeText.texture.name);
+        Check.Equal("StageMusic", Music());
         yield return Until(() => Hud.noticeText.texture.name == "NoticeAdvice", 7, "he is told what to do");
     }
 

@@ -25,6 +25,18 @@ public abstract class StageTest : GameTest
 
     protected static void StopRegeneration() => TPPlayer.instance.StopCoroutine("Regenerate");
 
+    /// The names of the tunes that play now.
+    protected static string Music()
+    {
+        string playing = "";
+        for (int i = 0; i < 6; i++)
+        {
+            AudioSource source = TPScene.Find<AudioSource>(TPObjectNames.MusicObject + i);
+            playing += source.isPlaying ? source.clip.name : "";
+        }
+        return playing;
+    }
+
     protected static TPEnemy Place(TPEnemyPool pool, Vector3 position)
     {
         TPEnemy enemy = pool.Spawn(position, pool.kind.poolSize);
@@ -143,5 +155,6 @@ public abstract class StageTest : GameTest
         yield return Until(() => TPGameState.counterEngaged, 2, "the hero boards");
         moveThumb.Lift();
         yield return Seconds(1.5f);
+        Check.Equal("VehicleTuneVehicleBeat", Music());
     }
 }
