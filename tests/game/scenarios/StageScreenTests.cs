@@ -216,6 +216,7 @@ public class StageScreenTests : StageTest
         TPPlayer.instance.EndGameByGauge();
         Check.False(isInView(), "the button on the results");
         Check.False(screen.Contains(CentreOf(Hud.firePad.zone)), "the fire pad on the results");
+        Check.Near(0, Hud.scoreText.transform.position.x, 0, "the score's place, which may be in no table");
     }
 
     public IEnumerator WhoeverStillFiresAsTheGameEndsGetsToSeeTheResultsAndPlaysTheSameArenaAgain()
