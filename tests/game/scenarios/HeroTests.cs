@@ -210,7 +210,10 @@ public class HeroTests : StageTest
         Check.True(TPStageEffect.ammo >= 25 && TPStageEffect.ammo <= 34, "25 to 34 rockets");
         Check.True(another.enabled, "the other one, which lies in his way, is left there");
 
+        yield return ListenToEffects();
         fireThumb.Push(Vector3.forward);
+        yield return Frames(6);
+        Check.True(TestHost.HeardPeak() > 0.01f, "a rocket is heard");
         foreach (TPEnemyPool pool in new[] { mites, hoppers })
         {
             TPEnemy creature = Place(pool, Hero.position + Ahead(120));

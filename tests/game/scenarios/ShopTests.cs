@@ -71,10 +71,12 @@ public class ShopTests : StageTest
         TPGameState.counterItemA.RecallDriver();
         var bolts = new TPObjectRing<TPShot>(TPObjectNames.Bolt, 20);
         Check.Equal(0, bolts.ActiveCount, "bolts while it stands");
+        yield return ListenToEffects();
         moveThumb.Push(Vector3.right);
         yield return Throughout(() => Mathf.Abs(target.position.z - 8) < 6, 3, "it keeps its line");
         Check.True(target.position.x > 150, "it has passed the beacon");
         Check.True(bolts.ActiveCount > 3, $"{bolts.ActiveCount} bolts are in the air");
+        Check.True(TestHost.HeardPeak() > 0.01f, "they are heard");
         GUITexture marker = ((TPRoamingEnemy)Place(hives, new Vector3(40, 0, 0))).edgeMarker;
         yield return Frames(3);
         Check.True(marker.enabled && marker.pixelInset.x < Screen.width / 4, "a creature to its left is marked there");

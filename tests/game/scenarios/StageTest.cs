@@ -83,6 +83,9 @@ public abstract class StageTest : GameTest
     /// Pays for an offer in the shop.
     protected Coroutine Buy(TPOffer offer) => StartCoroutine(Shop(offer));
 
+    /// From now on the music and the notices are silent.
+    protected Coroutine ListenToEffects() => StartCoroutine(Hush());
+
     /// Buys a vehicle and puts the hero into it.
     protected Coroutine Board(TPOffer offer) => StartCoroutine(BuyAndBoard(offer));
 
@@ -115,6 +118,14 @@ public abstract class StageTest : GameTest
         yield return Tap(button);
         TestHost.Release(ClickingFinger);
         Check.False(Hud.clickHint.enabled, "a click on a button is explained");
+    }
+
+    IEnumerator Hush()
+    {
+        SkipOpeningNotices();
+        TPMusicPlayer.SetVolume(0);
+        yield return Seconds(1);
+        TestHost.Listen();
     }
 
     IEnumerator RaiseAndBreak(int count)
