@@ -168,6 +168,11 @@ TEST_F(AssetSources, AFontsLettersStandAsFarApartAsItsFileSays) {
     const auto bar = std::ranges::find(font.GetData().characterRects, uint32_t{'|'}, &CharacterInfo::index);
     EXPECT_NEAR(bar->vert.x, 20 * 0.089f, 1) << "it stands in the middle of its width";
     EXPECT_NEAR(font.GetLineSpacing(), 20 * 1.149f, 0.5f);
+
+    // As a GUIText shows them.
+    Material& letters = *font.GetDefaultMaterial();
+    EXPECT_TRUE(letters.GetTexture(FastPropertyName("_MainTex")));
+    EXPECT_EQ(letters.GetProperties().GetTexEnv(FastPropertyName("_MainTex"))->GetPlacement().scale, (Vector2f{1, 1}));
 }
 
 TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
@@ -215,6 +220,8 @@ parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
         if (i % 3 == 0) continue;  // Another triangle begins.
         EXPECT_GT(Dot(gem.normals[corners[i - 1]], gem.normals[corners[i]]), 0.999f) << "flat faces";
     }
+    EXPECT_THAT(gem.colors, testing::Each(ColorRGBA32{255, 0, 0, 255}));
+    EXPECT_EQ(gem.colors.size(), gem.normals.size());
     EXPECT_THAT(LoadResource<Mesh>("Leaf").GetGeometry().colors, testing::ElementsAre(ColorRGBA32{32, 192, 64, 128}));
     EXPECT_EQ(mesh.GetBounds().m_Center, (Vector3f{0, 5, 0}));
     const BoneInfluence& influence = mesh.GetGeometry().skin.front();
@@ -235,10 +242,11 @@ clips:
     Play("objects: {Lamp: {model: Lamp, Animation: {animation: Lamp/Bob}}}");
     Animation& animation = *GameObject::Find("Lamp")->FindComponent<Animation>();
     const Transform& head = *GameObject::Find("Lamp/Foot/Head");
-    std::vector<float> times;
+    std::vector<std::pair<float, std::string>> calls;
     for (const AnimationEvent& event : animation.FindStateByName("Bob")->GetClip()->m_Events)
-        times.push_back(event.time);
-    EXPECT_EQ(times, (std::vector{0.25f, 0.5f, 0.75f}));
+        calls.emplace_back(event.time, event.functionName);
+    EXPECT_THAT(calls,
+                testing::ElementsAre(std::pair(0.25f, "Blink"), std::pair(0.5f, "Ring"), std::pair(0.75f, "Ring")));
     const Vector3f beam = GameObject::Find("Lamp/Foot/Head/Beam")->TransformDirection({0, 0, 1});
     EXPECT_LT(Magnitude(beam - Vector3f{1, 0, 0}), 1e-4) << "a bone may be turned at rest";
 
