@@ -483,6 +483,7 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"assets/a.yaml",
          "\nDusk: {class: AnimationClip, fields: {floatCurves: [{classID: 114, script: Turret, attribute: slot}]}}",
          "a.yaml:2: a Turret has no float or boolean 'slot'"},
+        {"sounds/a.yaml", "\nPop: {length: 1, peak: 1, volume: 2}", "a.yaml:2: unknown key 'volume'"},
         {"sounds/a.yaml", "\nPop: {length: 1, voices: [{wave: sine, resonance: 0}]}", "a.yaml:2: attack, release and"},
         {"sounds/a.yaml", "\nPop: {file: sounds/gone.wav}", "a.yaml:2: cannot read 'sounds/gone.wav'"},
         {"sounds/a.yaml", "\nPop: {file: sounds/a.yaml}", "a.yaml:2: 'sounds/a.yaml' is no WAV"},
