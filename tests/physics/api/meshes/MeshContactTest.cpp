@@ -497,7 +497,9 @@ TEST_F(MeshContacts, SplintersAndRodsThatLandOnACornerDoNotSpinThroughAThinFloor
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     addStatic({0, -0.05f, 0}, PhBoxShapeDesc({12, 0.05f, 12}));
     const MeshData splinter{.vertices = {{-0.3f, 0, 0}, {0.3f, 0, 0.05f}, {0, 0.06f, 0.15f}, {0, -0.04f, -0.15f}}};
-    const PhConvexShapeDesc hull(makeHull(splinter));
+    // As those of a vase that was modelled as a whole, far from the origin.
+    const PhVec3 away(9, 0, 9);
+    const PhConvexShapeDesc hull(makeHull(splinter.transformed({.t = away})));
     const PhBoxShapeDesc rod({0.4f, 0.02f, 0.02f});
     RandomGeometry random;
     std::vector<PhActor*> pieces;
@@ -506,6 +508,7 @@ TEST_F(MeshContacts, SplintersAndRodsThatLandOnACornerDoNotSpinThroughAThinFloor
                            1.2f * static_cast<float>(i / 16) - 7);
         pieces.push_back(i % 2 ? &addBody(place, hull) : &addBody(place, rod));
         pieces.back()->setGlobalOrientation(random.rotation());
+        pieces.back()->setCMassGlobalPosition(place);
         pieces.back()->setAngularVelocity(random.direction() * 4);
     }
     run(150);
