@@ -246,9 +246,8 @@ TEST(Picture, ASharpSheetIsDrawnLarger) {
     ASSERT_EQ(std::pair(dot.width, dot.height), std::pair(6, 3));
     EXPECT_EQ(dot.At(2, 0).a, 255);
     EXPECT_EQ(dot.At(3, 0).a, 0);
-    const Picture fromAfar = Halve({2, 1, {{255, 255, 255, 255}, {}}});
-    EXPECT_GT(fromAfar.At(0, 0).r, 250) << "what is clear darkens nothing";
-    EXPECT_EQ(fromAfar.At(0, 0).a, 127);
+    const Picture fromAfar = Halve({2, 1, {{200, 150, 100, 255}, {}}});
+    EXPECT_EQ(fromAfar.At(0, 0), (ColorRGBA32{199, 149, 99, 127})) << "what is clear darkens nothing";
 }
 
 TEST(Picture, InheritsTheColoursOfItsSheet) {
