@@ -385,6 +385,11 @@ TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
     }
     // It only tells where a word may be parted.
     EXPECT_EQ(std::ranges::count(font.glyphs, U'\u00AD', &BakedFont::Glyph::character), 0) << "a soft hyphen";
+
+    const BakedFont::Glyph& ring = *std::ranges::find(font.glyphs, U'O', &BakedFont::Glyph::character);
+    const int middle = ring.y + ring.height / 2;
+    EXPECT_GT(font.atlas.At(ring.x, middle).a + font.atlas.At(ring.x + 1, middle).a, 200);
+    EXPECT_EQ(font.atlas.At(ring.x + ring.width / 2, middle).a, 0);
 }
 
 TEST(Font, OfTheSystemIsFoundInWhateverFolderADistributionHasIt) {
