@@ -22,17 +22,14 @@ public partial class TPHud : MonoBehaviour
     /// Shown during the first and the second second before play goes on.
     public Behaviour countdownFirst;
     public Behaviour countdownSecond;
-    /// What is on the screen whatever the player steers: the beacon's gauge, the pads.
+    /// What is on the screen whatever the player steers: the beacon's gauge, the score, the pads.
     public Transform[] standingGroups;
-    /// The score, which stays for the results, since their table has only the best nine.
-    public Transform scoreGroup;
 
     /// Brings the display in when play begins.
     public static void Appear()
     {
         foreach (Transform group in instance.standingGroups)
             group.SlideTo(InPlace);
-        instance.scoreGroup.SlideTo(InPlace);
         ShowScore();
         ShowItemA();
         ShowItemB();

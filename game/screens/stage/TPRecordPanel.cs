@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Globalization;
 using VexilEngine;
 
 /// The records of the difficulty just played, which drop in when the game is over. A score that ranks is stored, sent
@@ -18,6 +19,8 @@ public class TPRecordPanel : MonoBehaviour
     static readonly Color HighlightColour = new Color(0.75f, 0.75f, 0.3f, 1);
 
     public TPRecordTable table;
+    /// The score just reached, which the table has only if it ranks. It takes the place of the display's.
+    public GUIText scoreText;
     /// Easy, normal and hard.
     public Texture2D[] headerPictures;
     /// The stamp.
@@ -28,6 +31,8 @@ public class TPRecordPanel : MonoBehaviour
 
     IEnumerator Start()
     {
+        scoreText.text = TPGameState.score.ToString(CultureInfo.InvariantCulture);
+        scoreText.enabled = true;
         TPGameMode mode = TPFrontEndMenu.gameMode;
         int[] records = TPRecordTable.Load(mode);
         table.Show(records);

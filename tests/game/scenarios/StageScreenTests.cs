@@ -175,6 +175,7 @@ public class StageScreenTests : StageTest
         Check.Equal(new Rect(30, 186, 56, 52), panel.marker.pixelInset, "the stamp is on the third row");
         Check.True(panel.table.rowPictures[2].color.b < panel.table.rowPictures[1].color.b, "the fresh score is lit");
         Check.Equal("300", panel.table.rowTexts[3].text, "the score below it, which has made room");
+        Check.Equal("300", panel.scoreText.text, "the score outside the table");
         Check.Equal("HardHeader", panel.table.header.texture.name, "the headline");
         Check.Equal("7003:300", TestHost.SubmittedScores(), "what was submitted");
     }
@@ -216,7 +217,6 @@ public class StageScreenTests : StageTest
         TPPlayer.instance.EndGameByGauge();
         Check.False(isInView(), "the button on the results");
         Check.False(screen.Contains(CentreOf(Hud.firePad.zone)), "the fire pad on the results");
-        Check.Near(0, Hud.scoreText.transform.position.x, 0, "the score's place, which may be in no table");
     }
 
     public IEnumerator WhoeverStillFiresAsTheGameEndsGetsToSeeTheResultsAndPlaysTheSameArenaAgain()
@@ -230,6 +230,7 @@ public class StageScreenTests : StageTest
         TestHost.Release(2);
         yield return Seconds(1);
         Check.Equal(TPLevels.Stage, Application.loadedLevelName, "the level after a shot");
+        Check.True(Find<TPRecordPanel>().scoreText.enabled, "a score that ranks nowhere is told");
         yield return Tap(Find<TPTitleScreen>().stageButton.picture);
         yield return Until(() => TPGameState.playing, 1, "AGAIN begins a new game");
         Check.Equal(TPGameMode.Hard, TPFrontEndMenu.gameMode, "its difficulty");
