@@ -204,6 +204,10 @@ TEST(Model, AMistakeIsReportedWithItsLine) {
                                         {"box: 1, color: red, bone: Tail", "model.yaml:2: no bone 'Tail'"},
                                         {"box: 1, color: red}\nclips:\n  Nod: {length: 1, bones: {}, events: {Yes: 2}",
                                          "model.yaml:4: the event is not within the clip"},
+                                        {"box: 1, color: red}\nclip: {", "model.yaml:3: unknown key 'clip'"},
+                                        {"box: 1, color: red}\nbones: {Fan: {at: [0, 0, 0]}}\nclips:\n"
+                                         "  Spin: {length: 1, bones: {Fan: {trun: [0, 9, 0]}}",
+                                         "model.yaml:5: unknown key 'trun'"},
                                         {"box: 1, color: red}\nbones: {Fan: {at: [0, 0, 0]}}\nclips:\n"
                                          "  Spin: {length: 1, bones: {Fan: {turn: [[0, 9, 0], [0, 369, 0]]}}",
                                          "model.yaml:5: nothing moves between"},
@@ -602,6 +606,8 @@ TEST(Sound, WhatAVoiceGetsWrongIsNamed) {
                                            {"wave: sine, notes: A4 H4", "'H4' is no note"},
                                            {"wave: sine, notes: A4 +C5", "a chord has no spaces"},
                                            {"wave: sine, notes: A4+ C5", "a chord has no spaces"},
+                                           {"wave: sine, pan: 2", "'pan' runs from -1 to 1"},
+                                           {"wave: sine, echo: [0.1, 1]", "an echo must die away"},
                                            {"wave: sine, pitch: [440, 0]", "a frequency must be above 0"}}) {
         const auto synthesize = [&] {
             SynthesizeSound(

@@ -338,6 +338,8 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: &a {children: {B: *a}}", "Main.yaml:4: an alias makes this contain itself"},
         {"A: {from: Wall, with: {paint: Default-Diffuse}, model: Bird}", "Main.yaml:4: 'A' has a model already"},
         {"A: {from: Flock, model: Cube}", "Main.yaml:4: 'A' has a model with bones already"},
+        {"A: {AudioSource: Theme}", "Main.yaml:4: expected a map of fields"},
+        {"A: {from: Wal}", "Main.yaml:4: there is no template or prefab named 'Wal'"},
         {"A: {from: Loop}", "all.yaml:1: 'Loop' contains itself"},
         {"A:\n    from: Wall\n    with: {paint: Gilt}", "Main.yaml:6)"},  // Where the template got it.
     };
