@@ -112,6 +112,14 @@ TEST_F(ExecutableTest, SaysWhyItCannotStart) {
     }
 }
 
+TEST_F(ExecutableTest, HasTheLinesThatErrorsOfScriptsName) {
+    for (const fs::directory_entry& file : fs::directory_iterator(m_Bundle.GetDataFolder() + "/Managed")) {
+        const fs::path& assembly = file.path();
+        if (assembly.extension() != ".dll" || assembly.stem() == "mscorlib") continue;
+        EXPECT_TRUE(fs::exists(assembly.string() + ".mdb")) << assembly;
+    }
+}
+
 TEST_F(ExecutableTest, DebuggersCanReadWhereItsCodeComesFrom) {
     const std::string command = "readelf --debug-dump=info --dwarf-depth=1 " + m_Bundle.GetPath() + "/halvane";
     std::FILE* complaints = popen((command + " 2>&1 >/dev/null").c_str(), "r");
