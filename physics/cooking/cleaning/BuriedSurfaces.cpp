@@ -43,7 +43,7 @@ public:
                               .facesForward = corners[(first + 1) % 3] == edge.ref1});
         }
         std::ranges::sort(blades, {}, &Blade::angle);
-        for (size_t first = 0; first < blades.size(); ++angleCount) first = passBladesFrom(first);
+        for (size_t first = 0; first < blades.size();) first = passBladesFrom(first);
     }
 
     std::span<const Blade> getBlades() const { return blades; }
@@ -54,7 +54,7 @@ public:
     bool isBuried(const Blade& blade) const { return !isRim() && blade.isBacked && blade.depth > leastDepth; }
 
 private:
-    bool isRim() const { return depth != 0 || angleCount == 1; }
+    bool isRim() const { return depth != 0; }
     bool isFlat() const { return std::fabs(blades[1].angle - blades[0].angle - kPi) <= kSameAngle; }
 
     /// Passes those of one angle, and returns the first of the next.
@@ -77,7 +77,6 @@ private:
     }
 
     GeoScratch<Blade>& blades;
-    int angleCount = 0;
     int depth = 0;
     int leastDepth = 0;
     int greatestDepth = 0;
