@@ -29,6 +29,7 @@ public:
     void setCollision(bool enabled) override;
     void setStepOffset(float offset) override;
     void setAdrift(bool value) override;
+    void setParting(bool value) override { partsFromOthers = value; }
     void setInteraction(PhControllerInteraction value) override { interaction = value; }
     PhControllerInteraction getInteraction() const override { return interaction; }
     void invalidateCache() override { geometry.invalidate(); }

@@ -86,6 +86,8 @@ private:
     PhVec3 findPush(const SweptContact& contact, float approach) const;
     PhVec3 findWayAside(std::span<const PhVec3> pushes) const;
     void stepOut();
+    /// Steps aside from other characters in whom it is, and takes the way farther into them out of `displacement`.
+    void partFromOthers(PhVec3& displacement);
     float riseWithGround();
     Room findRoom(const SweptVolume& wanted, bool mustFit);
     PhVec3 getOutOf(const PhVec3& normal, float depth) const;

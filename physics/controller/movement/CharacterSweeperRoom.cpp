@@ -19,6 +19,9 @@ constexpr int kWayOutRounds = 8;
 /// The cosine between the normals of two walls from which on no way leads out between them but along both.
 constexpr float kParallelWalls = 0.99f;
 
+/// How far those who are in each other part in a move, in radii.
+constexpr float kPartingStep = 1.0f / 16;
+
 constexpr int kRoomTries = 3;
 /// How far a character steps aside for room, in diagonals of what it gains. From a very acute corner it would leap.
 constexpr float kFarthestAside = 2;
@@ -179,6 +182,19 @@ void CharacterSweeper::stepOut() {
     volume.radius *= kCoreShare;
     volume.height *= kCoreShare;
     if (!resizeTo(placed, false)) volume = placed;
+}
+
+/// People who were pressed into each other, and then chase the same hero, would else be one for good.
+void CharacterSweeper::partFromOthers(PhVec3& displacement) {
+    // Who goes that far at once is put elsewhere.
+    if (volume.isBox() || displacement.length() > volume.getLength()) return;
+    // To the side, they would leave the plane of a flat game, where scripts put them back.
+    const PhVec3 ahead = level(displacement);
+    const PhVec3 back = ahead.isZero() ? PhVec3::unitAxis((volume.upAxis + 2) % 3) : -ahead.unit();
+    const PhVec3 way = geometry.findWayOutOfOthers(volume, back).unit();
+    if (way.isZero()) return;
+    displacement += way * std::max(-dot(displacement, way), 0.0f);
+    sweepPass({.motion = way * (kPartingStep * volume.radius), .slot = Slot::kSide});
 }
 
 /// Lifts its feet for a terrain that was raised, or a block that has appeared. Returns by how much.

@@ -108,6 +108,26 @@ std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obsta
     return contact;
 }
 
+PhVec3 TouchedGeometry::findWayOutOfOthers(const SweptVolume& capsule, const PhVec3& back) const {
+    const int up = capsule.upAxis;
+    const PhVec3 center = capsule.position - cachedBox.center;
+    const float radius = capsule.radius - getInset(capsule);
+    PhVec3 way;
+    for (const Record& record : std::span(records).subspan(shapeRecords)) {
+        const auto* other = std::get_if<PhCapsule>(&record.solid);
+        if (!other) continue;
+        const PhVec3 between = center - (other->segment.p0 + other->segment.p1) * 0.5f;
+        const float halfHeights = (capsule.height + std::abs((other->segment.p1 - other->segment.p0)[up])) / 2;
+        // Who stands on somebody's head has no reason to slide off.
+        if (std::abs(between[up]) > halfHeights + std::min(radius, other->radius) / 2) continue;
+        const PhVec3 apart = between - PhVec3::unitAxis(up) * between[up];
+        if (apart.length() >= radius + other->radius) continue;
+        if (apart.length() < getInset(capsule)) return back;
+        way += apart.unit();
+    }
+    return way;
+}
+
 std::optional<SweptContact> TouchedGeometry::sweepLifted(const SweptVolume& volume, SweepPath path, float lift) {
     auto nearest = sweepAll(volume, path, Slot::kSide, Obstacles::kShapes);
     const SweptVolume whole = volume.withoutLift(lift);

@@ -551,6 +551,19 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoNorOntoEachO
     EXPECT_LT(highest, 0.15f);
 }
 
+TEST_F(WalkingTest, PeopleWhoWerePressedIntoEachOtherPartAlthoughTheyChaseTheSameHero) {
+    addFloor();
+    const PhVec3 hero = positionOf(addCharacter(kCapsule, {5, 1, 0}));
+    std::vector<PhController*> foes;
+    for (int i = 0; i < 6; ++i) foes.push_back(&addCharacter(kCapsule, {0, 1, 0}));
+    for (int i = 0; i < 300; ++i) {
+        for (PhController* foe : foes) stepTowards(*foe, hero, 0.07f, 0.1f);
+    }
+    for (size_t i = 0; i < foes.size(); ++i) {
+        for (size_t j = 0; j < i; ++j) EXPECT_GT((positionOf(*foes[i]) - positionOf(*foes[j])).length(), 0.79f);
+    }
+}
+
 TEST_F(WalkingTest, AManStepsOverMiceOnHisWayUphill) {
     addRamp(25);
     PhController& man = addCharacter(kCapsule, {1, 1.6f, 0}, [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
