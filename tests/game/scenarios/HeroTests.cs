@@ -120,6 +120,10 @@ public class HeroTests : StageTest
         yield return Until(() => TPGameState.itemBCount == 3, 1, "the next hit takes another at once");
         yield return Throughout(() => Hud.itemSlotB.texture.name != "Flare4", 1, "the display does not lag behind");
         Check.Equal("Flare3", Hud.itemSlotB.texture.name, "the flares on display");
+
+        yield return Until(() => !TPPlayer.hitLock, 1, "its protection ends, too");
+        Place(gulpers, Ahead(12));
+        yield return Until(() => TPGameState.lives == 2, 1, "a gulper is too quick for a flare");
     }
 
     public IEnumerator TheDomeSheltersHimForTwelveSeconds()
