@@ -204,7 +204,11 @@ TEST(Model, AMistakeIsReportedWithItsLine) {
                                         {"box: 1, color: red, bone: Tail", "model.yaml:2: no bone 'Tail'"},
                                         {"box: 1, color: red}\nclips:\n  Nod: {length: 1, bones: {}, events: {Yes: 2}",
                                          "model.yaml:4: the event is not within the clip"},
+                                        {"color: red, at: 0", "model.yaml:2: a part needs a shape"},
                                         {"box: 1, color: red}\nclip: {", "model.yaml:3: unknown key 'clip'"},
+                                        {"box: 1, color: red}\nbones: {Fan: {size: 2}", "model.yaml:3: unknown key"},
+                                        {"box: 1, color: red}\nclips: {Spin: {length: 1, bones: {}, loops: true}",
+                                         "model.yaml:3: unknown key 'loops'"},
                                         {"box: 1, color: red}\nbones: {Fan: {at: [0, 0, 0]}}\nclips:\n"
                                          "  Spin: {length: 1, bones: {Fan: {trun: [0, 9, 0]}}",
                                          "model.yaml:5: unknown key 'trun'"},

@@ -448,6 +448,7 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Colour: [1, 1, 1]}", "a.yaml:2: the shader has no property"},
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Color: 1}", "a.yaml:2: expected a colour"},
         {"materials/a.yaml", "\nArial: {shader: Diffuse}", "a.yaml:2: there is a Material named 'Arial' already"},
+        {"fonts/a.yaml", "\nBig: {file: fonts/a.yaml, size: 9, bold: true}", "a.yaml:2: unknown key 'bold'"},
         {"fonts/a.yaml", "\nBig: {file: fonts/a.yaml, size: 9}", "/fonts/a.yaml' cannot be loaded as a font"},
         {"fonts/a.yaml",
          "\nBig: {file: /usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf, size: 20, sharpness: 30}",
