@@ -119,9 +119,10 @@ PhVec3 TouchedGeometry::findWayOutOfOthers(const SweptVolume& capsule, const PhV
         const PhVec3 between = center - (other->segment.p0 + other->segment.p1) * 0.5f;
         const float halfHeights = (capsule.height + std::abs((other->segment.p1 - other->segment.p0)[up])) / 2;
         // Who stands on somebody's head has no reason to slide off.
-        if (std::abs(between[up]) > halfHeights + std::min(radius, other->radius) / 2) continue;
+        const float above = std::max(std::abs(between[up]) - halfHeights, 0.0f);
+        if (above > std::min(radius, other->radius) / 2) continue;
         const PhVec3 apart = between - PhVec3::unitAxis(up) * between[up];
-        if (apart.length() >= radius + other->radius) continue;
+        if (std::hypot(apart.length(), above) >= radius + other->radius) continue;
         if (apart.length() < getInset(capsule)) return back;
         way += apart.unit();
     }
