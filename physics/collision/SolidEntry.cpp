@@ -7,6 +7,7 @@
 #include "physics/collision/LowContactCache.h"
 #include "physics/collision/RimRule.h"
 #include "physics/foundation/math/Scalar.h"
+#include "physics/geo/RayTests.h"
 #include "physics/mesh/convex/ConvexMesh.h"
 
 namespace ph {
@@ -54,7 +55,8 @@ public:
     void findContacts() {
         if (g0.type == LowGeometryType::kSphere && g1.type == LowGeometryType::kSphere && motion.kerbExit.isZero())
             return findContactOfBalls();
-        if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
+        const bool wasIn = !context.pairCache.overshoot.isZero();
+        if (PhVec3& overshoot = context.pairCache.overshoot; wasIn) {
             const PhVec3 inward = carry(overshoot.unit(), motion.turnBack(now, 1), now);
             const auto leavesFrom = [&](float depth, float mostCosine) {
                 overshoot = inward * depth;
@@ -65,7 +67,12 @@ public:
             if (leavesFrom(measureMiddle(inward), -kLevel)) return;
             forgetEntry();
         }
-        if (touchesBefore({}, now) && !couldHaveComeIn()) followBack();
+        if (touchesBefore({}, now)) {
+            if (!couldHaveComeIn()) followBack();
+        } else if (!wasIn && hasJumpedOver()) {
+            followBack();
+            context.pairCache.hasJumped = !context.pairCache.overshoot.isZero();
+        }
     }
 
     bool giveContacts(LowContactCallback& callback) const {
@@ -169,11 +176,23 @@ private:
         return depth <= -dot(motion.way, contact.normal) - turnedWay || depth <= measureAdvance(contact.normal, 1);
     }
 
+    /// Whether the middle of the smaller solid has gone in and out of a box within the last step.
+    bool hasJumpedOver() const {
+        const bool isFirst = reachOf(g0) < reachOf(g1);
+        const LowGeometry& wall = isFirst ? g1 : g0;
+        if (!motion.isFlight || wall.type != LowGeometryType::kBox) return false;
+        const LowCachedTransform& pose = now[isFirst];
+        const PhVec3 end = pose.inverseTransform(isFirst ? middleOf(g0, now[0]) : middleOf(g1, now[1]));
+        const PhVec3 start = end - pose.inverseRotate(isFirst ? motion.way : -motion.way);
+        const PhBounds3 bounds{-wall.halfExtents, wall.halfExtents};
+        return !bounds.contains(start) && PhSegmentAABBClipPoint({start, end}, bounds);
+    }
+
     void followBack() {
         constexpr int kMaxStretches = 16;
         const float length = motion.way.length() + turnedWay;
         const int count = std::clamp(PhFloatFloor(length / context.restDepth), 1, kMaxStretches - 1) + 1;
-        const PhVec3 shortest = deepest().normal;
+        const PhVec3 shortest = contacts.empty() ? PhVec3() : deepest().normal;
         for (int i = 0; i <= count; ++i) {
             const float share = 1 - static_cast<float>(i) / count;
             const PhVec3 stretch = motion.way * share;

@@ -1370,6 +1370,28 @@ TEST_F(Mechanics, AKinematicPusherMovesWhatIsInItsWay) {
     EXPECT_NEAR(crate.getGlobalPosition().x, 4.95f, 0.05f);
 }
 
+TEST_F(Mechanics, AThinWallOrBoardStopsWhatWouldJumpOverItWithinAStep) {
+    for (const auto& [radius, speed] : {std::pair{0.05f, 12.0f}, {0.11f, 25.0f}, {0.11f, 35.0f}, {0.25f, 50.0f}}) {
+        const PhSphereShapeDesc ball(radius);
+        const PhBoxShapeDesc crate(PhVec3{radius});
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&ball, &crate}) {
+            for (const bool isBoard : {false, true}) {
+                PhActor* wall = nullptr;
+                for (int i = 0; i < 12; ++i) {
+                    const PhBoxShapeDesc thin({0.05f, 1, 1});
+                    wall = isBoard ? &addBody({0, 0.95f, 0}, thin, {.mass = 1000}) : &addStatic({0, 1, 0}, thin);
+                    const PhVec3 start{-2 - speed * kDt * static_cast<float>(i) / 12, 1, 0};
+                    PhActor& body = addBody(start, *shape, {.linearVelocity = {speed, 0, 0}});
+                    run(20);
+                    EXPECT_LT(body.getGlobalPosition().x, 0) << radius << " at " << speed << " " << isBoard << i;
+                    scene->releaseActor(body);
+                    scene->releaseActor(*wall);
+                }
+            }
+        }
+    }
+}
+
 TEST_F(Mechanics, ABallOnTheGroundRollsOnWhenTheFootThatKickedItStops) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
     for (const float speed : {4.0f, 8.0f, 16.0f, 24.0f}) {
