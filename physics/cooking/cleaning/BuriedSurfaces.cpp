@@ -54,7 +54,8 @@ public:
     bool isBuried(const Blade& blade) const { return !isRim() && blade.isBacked && blade.depth > leastDepth; }
 
 private:
-    bool isRim() const { return depth != 0; }
+    /// Whether a surface ends here: its sides are not even, or nothing goes on at another angle.
+    bool isRim() const { return depth != 0 || blades.back().angle - blades.front().angle <= kSameAngle; }
     bool isFlat() const { return std::fabs(blades[1].angle - blades[0].angle - kPi) <= kSameAngle; }
 
     /// Passes those of one angle, and returns the first of the next.

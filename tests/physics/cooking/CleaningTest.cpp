@@ -147,14 +147,18 @@ TEST(DropBuriedSurfaces, LeavesTheTwoSidedWallOfADrumWithOneSidedLids) {
     EXPECT_EQ(clean.mesh.triangles.size(), drum.triangles.size());
 }
 
-TEST(DropBuriedSurfaces, LeavesABeamThatSticksOutOfABlock) {
-    // It begins at an upright edge of the block.
-    MeshData model = boxMesh(PhVec3(1));
-    model.append({{{-1, -1, -1}, {-1, 1, -1}, {3, -1, 2}, {3, 1, 2}, {2, -1, 3}, {2, 1, 3}},
-                  {{0, 1, 3}, {0, 3, 2}, {0, 5, 1}, {0, 4, 5}, {2, 3, 5}, {2, 5, 4}, {0, 2, 4}, {1, 5, 3}}});
-    CleanMesh clean = consolidate(indexed(model)).value();
-    dropBuriedSurfaces(clean);
-    EXPECT_EQ(clean.mesh.triangles.size(), 20u);
+TEST(DropBuriedSurfaces, LeavesWhatSticksOutOfABlock) {
+    // Both begin at an upright edge of the block.
+    const MeshData beam{{{-1, -1, -1}, {-1, 1, -1}, {3, -1, 2}, {3, 1, 2}, {2, -1, 3}, {2, 1, 3}},
+                        {{0, 1, 3}, {0, 3, 2}, {0, 5, 1}, {0, 4, 5}, {2, 3, 5}, {2, 5, 4}, {0, 2, 4}, {1, 5, 3}}};
+    const MeshData sheet{{{-1, -1, -1}, {-1, 1, -1}, {3, -1, 2}, {3, 1, 2}}, {{0, 1, 3}, {0, 3, 2}}};
+    for (const MeshData& part : {beam, withBothSides(withBothSides(sheet))}) {
+        MeshData model = boxMesh(PhVec3(1));
+        model.append(part);
+        CleanMesh clean = consolidate(indexed(model)).value();
+        dropBuriedSurfaces(clean);
+        EXPECT_EQ(clean.mesh.triangles.size(), model.triangles.size());
+    }
 }
 
 TEST(SplitNonManifoldEdges, TearsNeitherSideOfASheetOnWhichAWallStands) {
