@@ -224,6 +224,7 @@ public class StageScreenTests : StageTest
         yield return QuietGame(TPGameMode.Hard);
         Vector2 pad = CentreOf(Hud.firePad.zone);
         TPHud.ShowWeapon(TPWeapon.Lob);
+        Check.False(Find<TPRecordPanel>().scoreText.enabled, "the results' score lies on that of the display");
         TPPlayer.instance.EndGameByGauge();
         TestHost.Press(2, pad.x, pad.y - 20);
         yield return Frames(3);
