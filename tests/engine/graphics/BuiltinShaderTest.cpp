@@ -79,6 +79,19 @@ TEST_F(BuiltinShaders, ThoseOfTheSceneAreHiddenByWhatIsNearerAndFadeInFog) {
     for (const auto& [shader, clear, foggy] : cases) EXPECT_THAT(Draw(shader), LooksLike(foggy)) << shader;
 }
 
+// A hero in 2D who has turned to the left is seen from behind, and his picture has see-through corners.
+TEST_F(BuiltinShaders, ParticlesAndGlowsHaveTwoSidesAndHideNothing) {
+    Material& later = CreateMaterial("Cull Off Color (1, 0, 0)");
+    for (const char* shader : {"Particle Alpha Blend.shader", "Particle Add.shader", "Internal-Halo.shader"}) {
+        device.SetWorldTransformFlags(NormalizationMode::kNone, false);
+        const ColorRGBA32 front = Draw(shader);
+        device.SetWorldTransformFlags(NormalizationMode::kNone, true);
+        EXPECT_THAT(Draw(shader), IsColor(front)) << shader;
+        DrawQuad(*later.SetPass(0));
+        EXPECT_THAT(CentrePixel(), IsColor(kRed)) << shader << ": what is farther away and drawn later";
+    }
+}
+
 TEST_F(BuiltinShaders, ThoseOfTheScreenIgnoreDepthFogAndWinding) {
     const ColorRGBAf tinted = kTexture * kVertex;
     const std::pair<const char*, ColorRGBAf> cases[] = {

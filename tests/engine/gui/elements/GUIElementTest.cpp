@@ -116,8 +116,9 @@ TEST_F(GUIElements, APictureCoversExactlyTheRectangleThatCanBeHit) {
 }
 
 TEST_F(GUIElements, APictureOfAnySizeIsShownTexelForTexel) {
+    constexpr ColorRGBA32 kDusk = {40, 60, 90, 255};  // Would get lighter, if the picture were tinted.
     std::vector<ColorRGBA32> texels;
-    for (int i = 0; i < 100 * 50; ++i) texels.push_back(i % 3 == 0 ? kRed : i % 7 == 0 ? kGreen : kBlue);
+    for (int i = 0; i < 100 * 50; ++i) texels.push_back(i % 3 == 0 ? kRed : i % 7 == 0 ? kGreen : kDusk);
     Texture2D& texture = CreateTexture(100, 50, texels);
     texture.SetFilterMode(FilterMode::kBilinear);
     AddPicture(texture, {0, 0, 100, 50});
