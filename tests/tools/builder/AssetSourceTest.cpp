@@ -487,6 +487,7 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "a.yaml:2: a Turret has no float or boolean 'slot'"},
         {"sounds/a.yaml", "\nPop: {length: 1, peak: 1, volume: 2}", "a.yaml:2: unknown key 'volume'"},
         {"sounds/a.yaml", "\nPop: {length: 1, voices: [{wave: sine, resonance: 0}]}", "a.yaml:2: attack, release and"},
+        {"sounds/a.yaml", "\nPop: {file: sounds/a.wav, loop: true}", "a.yaml:2: unknown key 'loop'"},
         {"sounds/a.yaml", "\nPop: {file: sounds/gone.wav}", "a.yaml:2: cannot read 'sounds/gone.wav'"},
         {"sounds/a.yaml", "\nPop: {file: sounds/a.yaml}", "a.yaml:2: 'sounds/a.yaml' is no WAV"},
         {"sounds/a.yaml", "\nPop: {file: recordings/broken-off.wav}",
