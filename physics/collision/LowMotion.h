@@ -18,8 +18,6 @@ struct LowMotion {
     std::array<Turn, 2> turns{};
     /// Where the first one may leave to although it has not come from there: up, for what a script moves over a kerb.
     PhVec3 kerbExit{};
-    /// Whether one has flown by itself while the other stood still. Only then may it not have jumped over that.
-    bool isFlight = false;
 
     /// Less takes only the ends of what is a thousand times as long as it lies in others anywhere.
     bool isTurning() const {

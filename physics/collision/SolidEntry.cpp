@@ -176,16 +176,16 @@ private:
         return depth <= -dot(motion.way, contact.normal) - turnedWay || depth <= measureAdvance(contact.normal, 1);
     }
 
-    /// Whether the middle of the smaller solid has gone in and out of a box within the last step.
+    /// Whether the middle of the smaller solid has gone in and out of a box within the last step. What a script has put
+    /// there may have done so.
     bool hasJumpedOver() const {
         const bool isFirst = reachOf(g0) < reachOf(g1);
         const LowGeometry& wall = isFirst ? g1 : g0;
-        if (!motion.isFlight || wall.type != LowGeometryType::kBox) return false;
+        if (!motion.kerbExit.isZero() || wall.type != LowGeometryType::kBox) return false;
         const LowCachedTransform& pose = now[isFirst];
         const PhVec3 end = pose.inverseTransform(isFirst ? middleOf(g0, now[0]) : middleOf(g1, now[1]));
         const PhVec3 start = end - pose.inverseRotate(isFirst ? motion.way : -motion.way);
-        const PhBounds3 bounds{-wall.halfExtents, wall.halfExtents};
-        return !bounds.contains(start) && PhSegmentAABBClipPoint({start, end}, bounds);
+        return PhSegmentAABBClipPoint({start, end}, {-wall.halfExtents, wall.halfExtents}).has_value();
     }
 
     void followBack() {

@@ -281,12 +281,7 @@ inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyAtom*
                        {SimPoseOf(second).p, motion1.angular, spinOf(second)}}}};
     const auto hasMass = [](const SimBodyAtom* atom) { return atom && atom->inverseMass.mass != 0; };
     const auto wasPut = [&](const SimBodyAtom* atom) { return hasMass(atom) && atom->wasPutElsewhere(); };
-    if (!wasPut(first) && !wasPut(second)) {
-        constexpr float kStill = 0.1f;  // Of the other's way.
-        const PhVec3& other = hasMass(first) ? motion1.linear : motion0.linear;
-        motion.isFlight = other.lengthSquared() <= square(kStill) * motion.way.lengthSquared();
-        return motion;
-    }
+    if (!wasPut(first) && !wasPut(second)) return motion;
     // What a script puts a little farther has come that way, too, but pushes on what gives way.
     if ((hasMass(first) && hasMass(second)) || isSentAway(motion.way)) return std::nullopt;
     const PhVec3 up = -getLoad()->acceleration.linear.unit();
