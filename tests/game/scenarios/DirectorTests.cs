@@ -153,6 +153,7 @@ public class DirectorTests : StageTest
         Check.True(triggers[0].warning.enabled, "the screen warns of it");
         yield return Until(() => TPGameState.gauge == 102, 7, "it has drained six points");
         Check.True(triggers[0].icon.enabled, "a marker points to it once it has been announced");
+        yield return Until(() => triggers[0].ripple.enabled, 2, "rings go out from the marker");
         triggers[0].HitPoints = 1;
         yield return Shoot(triggers[0]);
         Place(hoppers, Ahead(420));

@@ -18,7 +18,9 @@ public class FrontEndTests : MenuTest
         yield return Choose(Menu.newGameButton, "mode-page");
         Check.False(Menu.hint.enabled, "the hint stays");
         yield return Choose(Menu.modeButtons[1], "waiting");
+        float start = Time.time;
         yield return Level(TPLevels.Stage);
+        Check.Near(2, Time.time - start, 0.2f, "time to read the waiting picture");
         yield return Seconds(1);
         TestHost.Photograph("title-card");
         yield return Tap(Find<TPGuiEffect>().card);

@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using VexilEngine;
 using static TPStageDirector;
@@ -99,6 +100,7 @@ public class HeroTests : StageTest
         Check.True(spire.HitPoints < wholeSpire, "the flare has struck the spire");
         TPStageObjects.SpawnWanderer(Hero.position + Vector3.right * 60);
         yield return Until(() => TPGameState.lives == 1, 4, "a wisp finds and strikes him");
+        Check.Equal(1, Array.FindAll(Hud.lifeIcons, icon => icon.enabled).Length, "hearts on display");
         Check.Equal(TPGameState.HidePosition, TPStageObjects.wisps[0].shadow.position, "its shadow");
     }
 

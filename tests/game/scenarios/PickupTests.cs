@@ -56,6 +56,10 @@ public class PickupTests : StageTest
         Check.True(item.sparkle.emit, item.name + " sparkles");
         var pointer = (TPBlinkEffectC)item.visual;
         Check.Equal(pointer.edges.top, pointer.marker.pixelInset.y, "the edge at which its marker points ahead");
+        Hud.noticeBanner.enabled = true;
+        yield return Frames(2);
+        Check.Equal(TPHud.NoticeBottom, pointer.marker.pixelInset.yMax, "where it stays below a notice");
+        Hud.noticeBanner.enabled = false;
         Hero.position = item.transform.position.OnGround();
         yield return Until(() => TPHud.NoticeShowing, 0.2f, "a notice about " + item.name);
         Check.Equal("NoticeStockFull", Hud.noticeText.texture.name);
