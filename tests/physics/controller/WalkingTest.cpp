@@ -553,13 +553,15 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoNorOntoEachO
 
 TEST_F(WalkingTest, PeopleWhoWerePressedIntoEachOtherPartAlthoughTheyChaseTheSameHero) {
     addFloor();
-    const PhVec3 hero = positionOf(addCharacter(kCapsule, {5, 1, 0}));
+    addBlock({{-2, 0, -5}, {-0.7f, 2, 5}});  // So there is hardly room behind them.
+    const PhVec3 hero = positionOf(addCharacter(kCapsule, {7, 1, 0}));
     std::vector<PhController*> foes;
     for (int i = 0; i < 6; ++i) foes.push_back(&addCharacter(kCapsule, {0, 1, 0}));
     for (int i = 0; i < 300; ++i) {
         for (PhController* foe : foes) stepTowards(*foe, hero, 0.07f, 0.1f);
     }
     for (size_t i = 0; i < foes.size(); ++i) {
+        EXPECT_NEAR(positionOf(*foes[i]).z, 0, 1e-3f) << "a flat game has only one row";
         for (size_t j = 0; j < i; ++j) EXPECT_GT((positionOf(*foes[i]) - positionOf(*foes[j])).length(), 0.79f);
     }
 }
