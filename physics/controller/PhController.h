@@ -52,8 +52,9 @@ public:
     /// on. So the actor is a little larger than the character there, to keep loose bodies off, and what gets to the
     /// character all the same pushes it aside, as a door does.
     virtual void setAdrift(bool isAdrift) = 0;
-    /// Whether a capsule steps aside from other characters in whom it is. Who rides on somebody keeps his seat.
+    /// Whether a capsule steps aside from others in whom it is, and they from it. Who rides on somebody keeps his seat.
     virtual void setParting(bool parts) = 0;
+    virtual bool isParting() const = 0;
     virtual void setStepOffset(float offset) = 0;
     virtual void setInteraction(PhControllerInteraction interaction) = 0;
     virtual PhControllerInteraction getInteraction() const = 0;

@@ -320,7 +320,7 @@ void CharacterController::FollowTransform() {
     }
     const Rigidbody* carrier = m_Carrier.GetIfLoaded();
     m_Controller->setAdrift(carrier && carrier->IsSimulated());
-    m_Controller->setParting(m_DetectCollisions && !followsOwner && !FindBearer());
+    m_Controller->setParting(m_DetectCollisions && !m_IsCopy && !FindBearer());
     // Even one that stands still goes where a lift or a door takes it.
     const ph::PhVec3d start = m_Controller->getRawPosition();
     const ph::ControllerCollisionFlags flags =

@@ -47,7 +47,7 @@ public:
     /// not have been in the way there, least of all if he was put back to his start. So it jumps if he is very far, and
     /// if its next walk ends far from him, it jumps the rest. It may end a little above, as on a lift that is seen
     /// late.
-    void FollowOwner() { m_FollowsOwner = true; }
+    void FollowOwner() { m_FollowsOwner = m_IsCopy = true; }
     /// Whether such a copy jumps, rather than staying that way short of where its owner is.
     bool IsFar(const Vector3f& way) const;
 
@@ -132,6 +132,7 @@ private:
     bool m_HasWalked = false;  ///< In this frame.
     bool m_IsBorne = false;    ///< Only while it makes its bearer's way.
     bool m_FollowsOwner = false;
+    bool m_IsCopy = false;  ///< Of another player's character. Two who see each other late would never part.
     ph::ControllerCollisionFlags m_CollisionFlags;
     /// How far its actor is still behind, and with how many metres per second it follows. If that made the way of a
     /// long frame in one step, it would kick what leans on it.

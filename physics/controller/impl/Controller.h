@@ -30,6 +30,7 @@ public:
     void setStepOffset(float offset) override;
     void setAdrift(bool value) override;
     void setParting(bool value) override { partsFromOthers = value; }
+    bool isParting() const override { return partsFromOthers; }
     void setInteraction(PhControllerInteraction value) override { interaction = value; }
     PhControllerInteraction getInteraction() const override { return interaction; }
     void invalidateCache() override { geometry.invalidate(); }

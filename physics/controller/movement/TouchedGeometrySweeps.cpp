@@ -115,7 +115,7 @@ std::optional<PhVec3> TouchedGeometry::findWayOutOfOthers(const SweptVolume& cap
     PhVec3 way;
     for (const Record& record : std::span(records).subspan(shapeRecords)) {
         const auto* other = std::get_if<PhCapsule>(&record.solid);
-        if (!other) continue;
+        if (!other || !record.controller->isParting()) continue;
         const PhVec3 between = center - (other->segment.p0 + other->segment.p1) * 0.5f;
         const float halfHeights = (capsule.height + std::abs((other->segment.p1 - other->segment.p0)[up])) / 2;
         // Who stands on somebody's head has no reason to slide off.

@@ -188,6 +188,15 @@ TEST_F(CharacterControllerTest, PassesThroughAnotherWhoDetectsNoCollisions) {
     EXPECT_LT(feeler.transform.GetPosition().x, 5) << "it is itself stopped by others";
 }
 
+// On each screen the others are seen late, so two friends who both stepped aside would slide on side by side for good.
+TEST_F(CharacterControllerTest, DoesNotStepAsideFromTheCopyOfAFriendWhoBeganAtTheSamePlace) {
+    const Thing copy = Add<CharacterController>("Copy", {0.3f, 1.08f, 0}, Motion::kStatic);
+    static_cast<CharacterController&>(copy.collider).FollowOwner();
+    engine.RunFrames(10);
+    EXPECT_NEAR(hero.transform.GetPosition().x, 0, 0.05f);
+    EXPECT_NEAR(copy.transform.GetPosition().x, 0.3f, 0.05f);
+}
+
 TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceStopsIt) {
     AddBlock({2, 0.14f, 0}, {2, 0.28f, 9});
     AddBlock({3, 0.5f, 0}, {0.2f, 1, 9});
