@@ -186,20 +186,13 @@ void CharacterSweeper::stepOut() {
 
 /// People who were pressed into each other, and then chase the same hero, would else be one for good.
 void CharacterSweeper::partFromOthers(PhVec3& displacement) {
-    // Who goes that far at once is put elsewhere.
-    if (volume.isBox() || displacement.length() > volume.getLength()) return;
-    const std::optional<PhVec3> way = geometry.findWayOutOfOthers(volume);
-    if (!way) return;
-    // From who is at the very same place he steps back. To the side, they would leave the plane of a flat game, where
-    // scripts put them back.
-    const PhVec3 ahead = level(displacement);
-    const PhVec3 back = ahead.isZero() ? PhVec3::unitAxis((volume.upAxis + 2) % 3) : -ahead.unit();
-    const PhVec3 aside = way->isZero() ? back : way->unit();
-    const PhVec3d start = volume.position;
-    sweepPass({.motion = aside * (kPartingStep * volume.radius), .slot = Slot::kSide});
-    // With a wall at his back he goes ahead, or both would stand there for good.
-    if (way->isZero() && (volume.position - start).length() < geometry.getInset(volume)) return;
-    displacement += aside * std::max(-dot(displacement, aside), 0.0f);
+    // Who stands keeps his place, or his seat in a car. Who goes that far at once is put elsewhere.
+    const float stride = level(displacement).length();
+    if (volume.isBox() || stride < geometry.getInset(volume) || stride > volume.getLength()) return;
+    const PhVec3 way = geometry.findWayOutOfOthers(volume).unit();
+    if (way.isZero()) return;
+    displacement += way * std::max(-dot(displacement, way), 0.0f);
+    sweepPass({.motion = way * (kPartingStep * volume.radius), .slot = Slot::kSide});
 }
 
 /// Lifts its feet for a terrain that was raised, or a block that has appeared. Returns by how much.

@@ -65,8 +65,8 @@ public:
     std::optional<SweptContact> sweepLifted(const SweptVolume& volume, SweepPath path, float lift);
 
     /// The sum of the level directions away from the other characters in whom a capsule is: sweeps pass through what
-    /// they begin in. None leads away from who is at the very same place.
-    std::optional<PhVec3> findWayOutOfOthers(const SweptVolume& capsule) const;
+    /// they begin in. None leads away from who is at the very same place. Whoever moves first goes ahead of him.
+    PhVec3 findWayOutOfOthers(const SweptVolume& capsule) const;
 
     /// Where an obstacle was when the character was last clear of it, or is now.
     struct Place {

@@ -108,7 +108,7 @@ std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obsta
     return contact;
 }
 
-std::optional<PhVec3> TouchedGeometry::findWayOutOfOthers(const SweptVolume& capsule) const {
+PhVec3 TouchedGeometry::findWayOutOfOthers(const SweptVolume& capsule) const {
     const int up = capsule.upAxis;
     const PhVec3 center = capsule.position - cachedBox.center;
     const float radius = capsule.radius - getInset(capsule);
@@ -123,10 +123,9 @@ std::optional<PhVec3> TouchedGeometry::findWayOutOfOthers(const SweptVolume& cap
         if (above > std::min(radius, other->radius) / 2) continue;
         const PhVec3 apart = between - PhVec3::unitAxis(up) * between[up];
         if (std::hypot(apart.length(), above) >= radius + other->radius) continue;
-        if (apart.length() < getInset(capsule)) return PhVec3();
         way += apart.unit();
     }
-    return way.isZero() ? std::nullopt : std::optional(way);
+    return way;
 }
 
 std::optional<SweptContact> TouchedGeometry::sweepLifted(const SweptVolume& volume, SweepPath path, float lift) {
