@@ -1,5 +1,7 @@
 # The kinds of native target: library, test program, a page's example and benchmark.
 
+include(${CMAKE_CURRENT_LIST_DIR}/LateSources.cmake)
+
 if(NOT VEXIL_GAME_ONLY)
     find_package(GTest REQUIRED)
     find_package(benchmark REQUIRED)
@@ -30,17 +32,6 @@ function(vexil_sources out)
         list(FILTER sources EXCLUDE REGEX ${VEXIL_HIDDEN_FILES})
     endif()
     set(${out} ${sources} PARENT_SCOPE)
-endfunction()
-
-# Sets `out` if a source has come since `output` was built, but with an older date, as from an archive or a file
-# manager. Ninja compares the dates alone, and would not notice.
-function(vexil_has_late_source out output)
-    set(late "")
-    if(EXISTS ${output})
-        execute_process(COMMAND find -L ${ARGN} -cnewer ${output} ! -newer ${output} -print -quit
-                        OUTPUT_VARIABLE late ERROR_QUIET)
-    endif()
-    set(${out} ${late} PARENT_SCOPE)
 endfunction()
 
 # vexil_library(<name> [DEPENDS <target>...] [USES <pkg-config module>...] [SOURCES <file>...])
