@@ -8,6 +8,7 @@
 #include <mono/metadata/mono-debug.h>
 #include <mono/metadata/mono-gc.h>
 #include <mono/metadata/threads.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -92,7 +93,17 @@ void ReportCrashes() {
     }
 }
 
+/// Some users set no limit, and an endless recursion among scripts would fill the memory.
+void LimitStack() {
+    constexpr rlim_t kUsualBytes = 8 << 20;
+    rlimit stack;
+    if (getrlimit(RLIMIT_STACK, &stack) != 0 || stack.rlim_cur != RLIM_INFINITY) return;
+    stack.rlim_cur = kUsualBytes;
+    setrlimit(RLIMIT_STACK, &stack);
+}
+
 void ConfigureRuntime() {
+    LimitStack();
     // The collector stops threads with signals, so engine threads may block anywhere without telling it. The
     // ahead-of-time code is compiled for this mode.
     setenv("MONO_THREADS_SUSPEND", "preemptive", true);
