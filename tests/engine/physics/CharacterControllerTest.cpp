@@ -188,13 +188,18 @@ TEST_F(CharacterControllerTest, PassesThroughAnotherWhoDetectsNoCollisions) {
     EXPECT_LT(feeler.transform.GetPosition().x, 5) << "it is itself stopped by others";
 }
 
-// On each screen the others are seen late, so two friends who both stepped aside would slide on side by side for good.
-TEST_F(CharacterControllerTest, DoesNotStepAsideFromTheCopyOfAFriendWhoBeganAtTheSamePlace) {
-    const Thing copy = Add<CharacterController>("Copy", {0.3f, 1.08f, 0}, Motion::kStatic);
-    static_cast<CharacterController&>(copy.collider).FollowOwner();
-    engine.RunFrames(10);
-    EXPECT_NEAR(hero.transform.GetPosition().x, 0, 0.05f);
-    EXPECT_NEAR(copy.transform.GetPosition().x, 0.3f, 0.05f);
+// On seats that are narrower than people, nobody slides off. And on each screen friends are seen late, so two who both
+// stepped aside would go on doing so.
+TEST_F(CharacterControllerTest, StepsAsideFromWhomItIsInOnlyWhileItWalksAndNeverFromTheCopyOfAFriend) {
+    const Thing other = Add<CharacterController>("Other", {0, 1.08f, 0.3f}, Motion::kStatic);
+    engine.RunFrames(5);
+    EXPECT_NEAR(hero.transform.GetPosition().z, 0, 1e-3f);
+    EXPECT_LT(Walk(2).z, -0.02f);
+
+    static_cast<CharacterController&>(other.collider).FollowOwner();
+    engine.RunFrames(1);
+    const float z = hero.transform.GetPosition().z;
+    EXPECT_NEAR(Walk(2).z, z, 1e-3f);
 }
 
 TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceStopsIt) {
