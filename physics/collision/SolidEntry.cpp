@@ -185,7 +185,8 @@ private:
         const LowCachedTransform& pose = now[isFirst];
         const PhVec3 end = pose.inverseTransform(isFirst ? middleOf(g0, now[0]) : middleOf(g1, now[1]));
         const PhVec3 start = end - pose.inverseRotate(isFirst ? motion.way : -motion.way);
-        return PhSegmentAABBClipPoint({start, end}, {-wall.halfExtents, wall.halfExtents}).has_value();
+        const PhBounds3 bounds{-wall.halfExtents, wall.halfExtents};
+        return !bounds.contains(start) && PhSegmentAABBClipPoint({start, end}, bounds);
     }
 
     void followBack() {
