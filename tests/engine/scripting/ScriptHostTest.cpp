@@ -2,6 +2,7 @@
 
 #include <mono/metadata/image.h>
 
+#include <cmath>
 #include <csignal>
 #include <filesystem>
 
@@ -245,6 +246,8 @@ TEST(ScriptHost, RandomNumbersFollowThePublishedXorshiftSequence) {
     EXPECT_EQ(StringToInt(rolls[0]), 3701687786u % 1000);
     EXPECT_EQ(StringToInt(rolls[1]), 10 - 458299110 % 10);
     EXPECT_NEAR(StringToInt(rolls[2]), 0x7FFFFF - (2500872618u & 0x7FFFFF), 1);
+    // Within the ball, not on its skin: the cube root spreads them evenly.
+    EXPECT_NEAR(StringToInt(rolls[3]), 1000 * std::cbrt((2377269574u & 0x7FFFFF) / 8388607.0), 1);
 }
 
 }  // namespace

@@ -181,5 +181,7 @@ public class TransformTests : ScriptTest
 
 public static class Dice
 {
-    private static string Roll() => $"{Random.Range(0, 1000)} {Random.Range(10, 0)} {Random.Range(0f, 8388607f):F0}";
+    private static string Roll() =>
+        $"{Random.Range(0, 1000)} {Random.Range(10, 0)} {Random.Range(0f, 8388607f):F0} " +
+        $"{1000 * Random.insideUnitSphere.magnitude:F0}";
 }
