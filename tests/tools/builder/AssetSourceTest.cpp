@@ -171,7 +171,9 @@ TEST_F(AssetSources, AFontsLettersStandAsFarApartAsItsFileSays) {
 
     // As a GUIText shows them.
     Material& letters = *font.GetDefaultMaterial();
-    EXPECT_TRUE(letters.GetTexture(FastPropertyName("_MainTex")));
+    const Texture* picture = letters.GetTexture(FastPropertyName("_MainTex"));
+    ASSERT_TRUE(picture);
+    EXPECT_GT(picture->GetDataWidth(), 20 * 3) << "it shows no letters";
     EXPECT_EQ(letters.GetProperties().GetTexEnv(FastPropertyName("_MainTex"))->GetPlacement().scale, (Vector2f{1, 1}));
 }
 
