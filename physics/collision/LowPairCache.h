@@ -70,8 +70,7 @@ struct LowPairCache {
     uint32_t state = 0;  ///< The method's own; 0 for a new pair.
     /// How far the first solid has got, in the world, from where it ran into the second and is to leave it. Else zero.
     PhVec3 overshoot{};
-    bool hasJumped = false;  ///< Right over the second, and it is not out on its own side yet.
-    PhVec3 aside{};          ///< How much of that is behind other pieces of a level, and not behind the second.
+    PhVec3 aside{};  ///< How much of that is behind other pieces of a level, and not behind the second.
     std::array<LowMeshPassagePoint, 2> passages{};  ///< Of a solid's middle, or of the two ends of a capsule.
     std::variant<std::monostate, LowConvexCacheBlock, LowConvexMeshCacheBlock> features{};
 

@@ -55,9 +55,10 @@ public:
     void findContacts() {
         if (g0.type == LowGeometryType::kSphere && g1.type == LowGeometryType::kSphere && motion.kerbExit.isZero())
             return findContactOfBalls();
-        const bool wasIn = !context.pairCache.overshoot.isZero();
-        if (PhVec3& overshoot = context.pairCache.overshoot; wasIn) {
-            const PhVec3 inward = carry(overshoot.unit(), motion.turnBack(now, 1), now);
+        const PhVec3 inward = carry(context.pairCache.overshoot.unit(), motion.turnBack(now, 1), now);
+        const bool wasIn = !inward.isZero();
+        if (wasIn) {
+            PhVec3& overshoot = context.pairCache.overshoot;
             const auto leavesFrom = [&](float depth, float mostCosine) {
                 overshoot = inward * depth;
                 return depth > 0 && touchesBefore(overshoot, now) && dot(deepest().normal, inward) < mostCosine;
@@ -67,12 +68,11 @@ public:
             if (leavesFrom(measureMiddle(inward), -kLevel)) return;
             forgetEntry();
         }
-        if (touchesBefore({}, now)) {
-            if (!couldHaveComeIn()) followBack();
-        } else if (!wasIn && hasJumpedOver()) {
-            followBack();
-            context.pairCache.hasJumped = !context.pairCache.overshoot.isZero();
-        }
+        const bool isTouching = touchesBefore({}, now);
+        if (motion.isPush) return;
+        // What bounces off a thin wall is still in it when it has got back past its middle.
+        const bool isLeaving = wasIn && (!isTouching || dot(deepest().normal, inward) < -kLevel);
+        if (!isLeaving && (isTouching ? !couldHaveComeIn() : hasJumpedOver())) followBack();
     }
 
     bool giveContacts(LowContactCallback& callback) const {

@@ -4,11 +4,11 @@ namespace ph {
 namespace {
 
 /// What flies far in a step for its thickness may have jumped over a thin wall, which it is to meet all the same. This
-/// is how far that can have taken it, or may now take it back.
+/// is the way on which it can have done so.
 PhVec3 findJump(const SimBodyAtom* atom, const PhVec3& extents) {
     constexpr float kLeastThicknesses = 1.5f;
     if (!atom || atom->inverseMass.mass == 0 || atom->wasPutElsewhere()) return {};
-    const PhVec3 way = absolute(atom->getLastMotion().linear);
+    const PhVec3 way = atom->getLastMotion().linear;
     const float thickness = 2 * std::min({extents.x, extents.y, extents.z});
     return way.lengthSquared() > square(kLeastThicknesses * thickness) ? way : PhVec3();
 }
@@ -79,7 +79,8 @@ const SimBounds& SimBroadPhase::refreshBounds(uint32_t index) {
     if (const SimBodyShape* followed = volume.bodyShape) {
         const SimBounds bounds = followed->getShape().computeBounds(followed->computeWorldFrame());
         const PhVec3 extents = maximum(bounds.extents, PhVec3(0));
-        volume.bounds = {bounds.center, extents + findJump(followed->getAtom(), extents)};
+        const PhVec3 halfJump = findJump(followed->getAtom(), extents) / 2;
+        volume.bounds = {bounds.center - halfJump, extents + absolute(halfJump)};
     }
     return volume.bounds;
 }
