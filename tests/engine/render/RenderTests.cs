@@ -22,6 +22,7 @@ public class RenderTests : ScriptTest
         Camera.main.fieldOfView = 90;
         Check.Equal(90f, Camera.main.fieldOfView);
         Check.Near(new Vector3(96, 64, 4), Camera.main.WorldToScreenPoint(point));
+        Check.Near(-4, Camera.main.WorldToScreenPoint(-point).z);       // By this, scripts know what is behind it.
         Camera.main.enabled = false;
         Check.True(Camera.main == null);
     }
