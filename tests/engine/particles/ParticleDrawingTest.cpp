@@ -125,6 +125,10 @@ TEST_F(ParticleDrawing, SortingPutsTheNearestOnTop) {
 }
 
 TEST_F(ParticleDrawing, AParticleShowsUntilAllOfItIsOutOfSight) {
+    for (const auto& [x, color] : {std::pair{20, kBlack}, {0, kRed}}) {  // It drifts, and its emitter stays.
+        emitter.WriteParticles(std::array{MakeParticle({static_cast<float>(x), 0, 3}, 1, kRed)});
+        EXPECT_EQ(RenderCentre(), color) << x;
+    }
     renderer.GetLook().maxParticleSize = 10;
     for (const float size : {8.0f, -8.0f}) {  // Larger than the emitter makes them, and mirrored.
         emitter.WriteParticles(std::array{MakeParticle({5, 0, 3}, size, kRed), MakeParticle({5, 0, 3}, 0.1f, kRed)});

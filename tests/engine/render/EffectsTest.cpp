@@ -301,8 +301,12 @@ TEST_F(Effects, TheSkyFillsWhatTheSceneLeavesEmpty) {
     Material& sky = Material::CreateMaterial(LoadBuiltinShader("skybox.shader"));
     GetRenderSettings().SetSettings({.skyboxMaterial = &sky});
     AddQuad(CreatePlainMaterial({0, 1, 0, 1}), {-400, 0, 900}, Vector3f::kOne * 100);
+    Material& smoke = CreatePlainMaterial({1, 0, 0, 1}, "ZWrite Off");
+    smoke.SetRenderQueue(kTransparentQueue);
+    AddQuad(smoke, {400, 0, 900}, Vector3f::kOne * 100);
     engine.RunFrames();
     EXPECT_EQ(Pixel(18, 32), kGreen);
+    EXPECT_EQ(Pixel(46, 32), kRed) << "before the sky, though it leaves no depth";
 
     camera.FindComponent<Transform>()->SetPosition({9000, 9000, 9000});  // The sky goes along.
     const std::pair<const char*, Vector3f> views[] = {{"_FrontTex", {0, 0, 0}},  {"_BackTex", {0, 180, 0}},
