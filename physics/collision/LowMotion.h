@@ -18,8 +18,6 @@ struct LowMotion {
     std::array<Turn, 2> turns{};
     /// Where the first one may leave to although it has not come from there: up, for what a script moves over a kerb.
     PhVec3 kerbExit{};
-    /// Whether that was mostly to get them out of others. Then they have not come in by it.
-    bool isPush = false;
 
     /// Less takes only the ends of what is a thousand times as long as it lies in others anywhere.
     bool isTurning() const {

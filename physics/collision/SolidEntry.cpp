@@ -7,7 +7,6 @@
 #include "physics/collision/LowContactCache.h"
 #include "physics/collision/RimRule.h"
 #include "physics/foundation/math/Scalar.h"
-#include "physics/geo/RayTests.h"
 #include "physics/mesh/convex/ConvexMesh.h"
 
 namespace ph {
@@ -55,10 +54,8 @@ public:
     void findContacts() {
         if (g0.type == LowGeometryType::kSphere && g1.type == LowGeometryType::kSphere && motion.kerbExit.isZero())
             return findContactOfBalls();
-        const PhVec3 inward = carry(context.pairCache.overshoot.unit(), motion.turnBack(now, 1), now);
-        const bool wasIn = !inward.isZero();
-        if (wasIn) {
-            PhVec3& overshoot = context.pairCache.overshoot;
+        if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
+            const PhVec3 inward = carry(overshoot.unit(), motion.turnBack(now, 1), now);
             const auto leavesFrom = [&](float depth, float mostCosine) {
                 overshoot = inward * depth;
                 return depth > 0 && touchesBefore(overshoot, now) && dot(deepest().normal, inward) < mostCosine;
@@ -68,11 +65,7 @@ public:
             if (leavesFrom(measureMiddle(inward), -kLevel)) return;
             forgetEntry();
         }
-        const bool isTouching = touchesBefore({}, now);
-        if (motion.isPush) return;
-        // What bounces off a thin wall is still in it when it has got back past its middle.
-        const bool isLeaving = wasIn && (!isTouching || dot(deepest().normal, inward) < -kLevel);
-        if (!isLeaving && (isTouching ? !couldHaveComeIn() : hasJumpedOver())) followBack();
+        if (touchesBefore({}, now) && !couldHaveComeIn()) followBack();
     }
 
     bool giveContacts(LowContactCallback& callback) const {
@@ -176,24 +169,11 @@ private:
         return depth <= -dot(motion.way, contact.normal) - turnedWay || depth <= measureAdvance(contact.normal, 1);
     }
 
-    /// Whether the middle of the smaller solid has gone in and out of a box within the last step. What a script has put
-    /// there may have done so.
-    bool hasJumpedOver() const {
-        const bool isFirst = reachOf(g0) < reachOf(g1);
-        const LowGeometry& wall = isFirst ? g1 : g0;
-        if (!motion.kerbExit.isZero() || wall.type != LowGeometryType::kBox) return false;
-        const LowCachedTransform& pose = now[isFirst];
-        const PhVec3 end = pose.inverseTransform(isFirst ? middleOf(g0, now[0]) : middleOf(g1, now[1]));
-        const PhVec3 start = end - pose.inverseRotate(isFirst ? motion.way : -motion.way);
-        const PhBounds3 bounds{-wall.halfExtents, wall.halfExtents};
-        return !bounds.contains(start) && PhSegmentAABBClipPoint({start, end}, bounds);
-    }
-
     void followBack() {
         constexpr int kMaxStretches = 16;
         const float length = motion.way.length() + turnedWay;
         const int count = std::clamp(PhFloatFloor(length / context.restDepth), 1, kMaxStretches - 1) + 1;
-        const PhVec3 shortest = contacts.empty() ? PhVec3() : deepest().normal;
+        const PhVec3 shortest = deepest().normal;
         for (int i = 0; i <= count; ++i) {
             const float share = 1 - static_cast<float>(i) / count;
             const PhVec3 stretch = motion.way * share;

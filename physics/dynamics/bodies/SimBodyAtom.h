@@ -42,11 +42,6 @@ public:
     /// that was put elsewhere.
     DynVelocity getLastMotion() const { return hasJustMoved() ? lastMotion : DynVelocity(); }
 
-    /// How much of that way was only to get it out of others.
-    PhVec3 getLastPush(float dt) const {
-        return hasJustMoved() ? lastMotion.linear - (velocity.linear - push) * dt : PhVec3();
-    }
-
     /// Whether it moves only by being put elsewhere. What has a mass is held by it, and a belt that is set back moves
     /// on with a velocity of its own.
     bool isMovedByScript() const {

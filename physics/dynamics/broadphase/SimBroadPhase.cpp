@@ -1,19 +1,6 @@
 #include "physics/dynamics/broadphase/SimBroadPhase.h"
 
 namespace ph {
-namespace {
-
-/// What flies far in a step for its thickness may have jumped over a thin wall, which it is to meet all the same. This
-/// is the way on which it can have done so.
-PhVec3 findJump(const SimBodyAtom* atom, const PhVec3& extents) {
-    constexpr float kLeastThicknesses = 1.5f;
-    if (!atom || atom->inverseMass.mass == 0 || atom->wasPutElsewhere()) return {};
-    const PhVec3 way = atom->getLastMotion().linear;
-    const float thickness = 2 * std::min({extents.x, extents.y, extents.z});
-    return way.lengthSquared() > square(kLeastThicknesses * thickness) ? way : PhVec3();
-}
-
-}  // namespace
 
 void SimVolume::setCenter(const PhVec3& center) {
     bounds.center = center;
@@ -78,9 +65,7 @@ const SimBounds& SimBroadPhase::refreshBounds(uint32_t index) {
     SimVolume& volume = volumes[index];
     if (const SimBodyShape* followed = volume.bodyShape) {
         const SimBounds bounds = followed->getShape().computeBounds(followed->computeWorldFrame());
-        const PhVec3 extents = maximum(bounds.extents, PhVec3(0));
-        const PhVec3 halfJump = findJump(followed->getAtom(), extents) / 2;
-        volume.bounds = {bounds.center - halfJump, extents + absolute(halfJump)};
+        volume.bounds = {bounds.center, maximum(bounds.extents, PhVec3(0))};
     }
     return volume.bounds;
 }

@@ -247,8 +247,6 @@ bool SimContactManager::isPutIntoWall(const PhVec3& normal, const PhVec3& point)
 /// What has come through a mesh is not to be gone for long. And a script may move a lift or a hero by putting it a
 /// little farther in every step. What is in the way must keep up.
 float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, const SimStepSettings& step) const {
-    // What has come in fast is put back at once. It may slide past the rim meanwhile, or be out of reach.
-    if (!pairCache.overshoot.isZero()) return -callback->getDeepest().separation * step.inverseDt;
     const float depth = isBehind ? -callback->getDeepest().separation : 0;
     return SimMaxPartingSpeed(step, std::max(settings.contactDistance, depth)) +
            std::max(-dot(shift, normal), 0.0f) * step.inverseDt;
@@ -281,13 +279,7 @@ inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyAtom*
                        {SimPoseOf(second).p, motion1.angular, spinOf(second)}}}};
     const auto hasMass = [](const SimBodyAtom* atom) { return atom && atom->inverseMass.mass != 0; };
     const auto wasPut = [&](const SimBodyAtom* atom) { return hasMass(atom) && atom->wasPutElsewhere(); };
-    if (!wasPut(first) && !wasPut(second)) {
-        const auto pushOf = [&](const SimBodyAtom* atom) {
-            return hasMass(atom) ? atom->getLastPush(changes.dt) : PhVec3();
-        };
-        motion.isPush = 4 * distanceSquared(pushOf(first), pushOf(second)) > motion.way.lengthSquared();
-        return motion;
-    }
+    if (!wasPut(first) && !wasPut(second)) return motion;
     // What a script puts a little farther has come that way, too, but pushes on what gives way.
     if ((hasMass(first) && hasMass(second)) || isSentAway(motion.way)) return std::nullopt;
     const PhVec3 up = -getLoad()->acceleration.linear.unit();

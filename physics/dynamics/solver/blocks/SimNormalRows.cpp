@@ -59,9 +59,9 @@ PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const L
         const Float4 carryingSpeed = dot(normal, carryingVelocity + cross(carryingSpin, position - loadCenter.origin));
         const SimBounce bounce(linearSpeed + carryingSpeed - pushedSpeed + point.arms.relativeVelocity(motion),
                                restitution, bounceThreshold);
-        const Float4 goal = bounce.happens ? maximum(bounce.speed, -bias) : -bias;
+        const Float4 goal = bounce.happens ? bounce.speed : -bias;
         // A positive bias stays to the end: it lets the bodies close a gap and pushes nothing.
-        const Float4 lastingGoal = bounce.happens ? bounce.speed : minimum(-bias, Float4{});
+        const Float4 lastingGoal = (bounce.happens | (bias > 0)) ? goal : Float4{};
         point.goal = (goal - carryingSpeed) * point.effectiveMass;
         point.lastingGoal = (lastingGoal - carryingSpeed) * point.effectiveMass;
     }

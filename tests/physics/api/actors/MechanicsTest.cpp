@@ -1370,67 +1370,6 @@ TEST_F(Mechanics, AKinematicPusherMovesWhatIsInItsWay) {
     EXPECT_NEAR(crate.getGlobalPosition().x, 4.95f, 0.05f);
 }
 
-TEST_F(Mechanics, AThinWallOrBoardStopsWhatWouldJumpOverItWithinAStep) {
-    for (const auto& [radius, speed] : {std::pair{0.05f, 12.0f}, {0.11f, 25.0f}, {0.11f, 35.0f}, {0.25f, 50.0f}}) {
-        const PhSphereShapeDesc ball(radius);
-        const PhBoxShapeDesc crate(PhVec3{radius});
-        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&ball, &crate}) {
-            for (const bool isBoard : {false, true}) {
-                PhActor* wall = nullptr;
-                for (int i = 0; i < 12; ++i) {
-                    const PhBoxShapeDesc thin({0.05f, 1, 1});
-                    const auto addWall = [&] {
-                        wall = isBoard ? &addBody({0, 0.95f, 0}, thin, {.mass = 1000}) : &addStatic({0, 1, 0}, thin);
-                    };
-                    const bool isWallFirst = i % 2 == 0;
-                    if (isWallFirst) addWall();
-                    const PhVec3 start{-2 - speed * kDt * static_cast<float>(i) / 12, 1, 0};
-                    PhActor& body = addBody(start, *shape, {.linearVelocity = {speed, 0, 0}});
-                    if (!isWallFirst) addWall();
-                    run(20);
-                    EXPECT_LT(body.getGlobalPosition().x, 0) << radius << " at " << speed << " " << isBoard << i;
-                    scene->releaseActor(body);
-                    scene->releaseActor(*wall);
-                }
-            }
-        }
-    }
-}
-
-TEST_F(Mechanics, ABallBouncesOffAThinWallOnlyOnceHoweverFastItComes) {
-    scene->setGravity({});
-    const PhBoxShapeDesc wall({1, 1, 0.05f});
-    scene->createActor({.globalPose = {PhMat33(PhQuat::fromAxisAngle(kAxisY, kPi / 2)), {0, 5, 0}}, .shapes = {&wall}});
-    for (const float restitution : {0.2f, 0.5f, 0.8f}) {
-        scene->getMaterialFromIndex(0)->setRestitution(restitution);
-        for (const float speed : {8.0f, 12.0f, 20.0f, 30.0f}) {
-            for (int i = 0; i < 15; ++i) {
-                const PhVec3 start{-1 - speed * kDt * static_cast<float>(i) / 15, 5, 0};
-                PhActor& ball = addBody(start, PhSphereShapeDesc(0.1f), {.linearVelocity = {speed, 0, 0}});
-                run(20);
-                EXPECT_THAT(ball.getLinearVelocity(), IsNear({-restitution * speed, 0, 0}, 0.01f)) << speed << ' ' << i;
-                scene->releaseActor(ball);
-            }
-        }
-    }
-}
-
-TEST_F(Mechanics, AFastBallDoesNotSlipThroughAThinWallOfTilesAtASlant) {
-    scene->setGravity({});
-    for (const float y : {4, 6}) addStatic({0, y, 0}, PhBoxShapeDesc({0.05f, 1, 1}));
-    int through = 0;
-    for (int i = 0; i < 100; ++i) {
-        const float ahead = 1 + static_cast<float>(i % 10) / 20;
-        const PhVec3 target{0, 4.1f + 0.09f * static_cast<float>(i / 10), 0};
-        PhActor& ball =
-            addBody(target - PhVec3(1, 0.8f, 0) * ahead, PhSphereShapeDesc(0.11f), {.linearVelocity = {20, 16, 0}});
-        run(20);
-        through += ball.getGlobalPosition().x > 0;
-        scene->releaseActor(ball);
-    }
-    EXPECT_LT(through, 3);  // At the very seam, one may.
-}
-
 TEST_F(Mechanics, ABallOnTheGroundRollsOnWhenTheFootThatKickedItStops) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
     for (const float speed : {4.0f, 8.0f, 16.0f, 24.0f}) {
