@@ -9,7 +9,8 @@ function(vexil_has_late_source out output)
         while(folders)
             list(TRANSFORM folders REPLACE "/[^/]*$" "")
             list(REMOVE_DUPLICATES folders)
-            list(REMOVE_ITEM folders "" ${CMAKE_SOURCE_DIR})
+            list(FILTER folders INCLUDE REGEX "^/")     # A name with a semicolon comes in pieces.
+            list(REMOVE_ITEM folders ${CMAKE_SOURCE_DIR})
             list(APPEND places ${folders})
         endwhile()
         execute_process(COMMAND find -L ${places} -maxdepth 0 -cnewer ${output} ! -newer ${output} -print -quit

@@ -1,8 +1,9 @@
 # Sources with older dates than what was built of them, as `make build` finds them.
+cmake_minimum_required(VERSION 3.25)
 include(${CMAKE_CURRENT_LIST_DIR}/../../cmake/LateSources.cmake)
 
 function(expect isLate what)
-    vexil_has_late_source(late ${folder}/built ${folder}/game/levels/First.yaml)
+    vexil_has_late_source(late ${folder}/built ${folder}/game/levels/First.yaml ${folder}/game/my;notes.txt)
     if((late AND NOT isLate) OR (isLate AND NOT late))
         message(SEND_ERROR "${what}: ${late}")
     endif()
