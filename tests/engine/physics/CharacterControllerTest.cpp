@@ -196,6 +196,12 @@ TEST_F(CharacterControllerTest, StepsAsideFromWhomItIsInOnlyWhileItWalksAndNever
     EXPECT_NEAR(hero.transform.GetPosition().z, 0, 1e-3f);
     EXPECT_LT(Walk(2).z, -0.02f);
 
+    const Vector3f before = hero.transform.GetPosition();
+    hero.transform.SetPosition(before + Vector3f(0, 0, 5));
+    engine.RunFrames(1);
+    EXPECT_GT(hero.transform.GetPosition().z, 4.5f) << "a portal takes it away, past the other";
+    static_cast<CharacterController&>(hero.collider).Teleport(before);
+
     static_cast<CharacterController&>(other.collider).FollowOwner();
     engine.RunFrames(1);
     const float z = hero.transform.GetPosition().z;
