@@ -96,8 +96,11 @@ TEST_F(Mechanics, WhatIsLetGoOnAGentleSlopeSetsOff) {
     scene->createActor({.globalPose = {slope, {0, 100, 0}}, .shapes = {&ramp}});
     const PhActor& box = addBody(slope * PhVec3(0, 0.95f, 0) + kAxisY * 100, kUnitBox);
     const PhActor& ball = addBody(slope * PhVec3(0, 0.95f, 9) + kAxisY * 100, kUnitBall);
+    // Two that touch each other.
+    const PhActor& left = addBody(slope * PhVec3(0, 0.95f, 12) + kAxisY * 100, kUnitBall);
+    const PhActor& right = addBody(slope * PhVec3(0, 0.95f, 12.98f) + kAxisY * 100, kUnitBall);
     run(100);
-    for (const PhActor* body : {&box, &ball})
+    for (const PhActor* body : {&box, &ball, &left, &right})
         EXPECT_NEAR(body->getLinearVelocity().length(), 0.02f * kGravity * 2, 0.01f);
 }
 
