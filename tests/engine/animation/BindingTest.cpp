@@ -220,11 +220,15 @@ TEST_F(AnimatedRenderer, ShowsAnAnimatedColourWithoutChangingTheSharedMaterial) 
 }
 
 TEST_F(AnimatedRenderer, RestsOutOfSightAndCatchesUpWhenSeen) {
+    MeshRenderer& hat = AddQuad(red, {0, 0, 5});
+    hat.FindComponent<Transform>()->SetParent(animation.FindComponent<Transform>());
     animation.SetAnimateOnlyIfVisible(true);
     animation.Play("Slide");
     const AnimationState& state = *animation.FindStateByName("Slide");
-    engine.RunFrames(6);
-    EXPECT_NEAR(state.GetTime(), 0.1, 1e-4);
+    engine.RunFrames(3);
+    hat.SetEnabled(false);
+    engine.RunFrames(3);
+    EXPECT_NEAR(state.GetTime(), 0.1, 1e-4) << "the other part is still in sight";
 
     camera.FindComponent<Transform>()->SetPosition({100, 0, 0});
     engine.RunFrames(19);
