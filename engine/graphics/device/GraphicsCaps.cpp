@@ -11,7 +11,7 @@ void PrintExtensions() {
     if (const auto* extensions = reinterpret_cast<const char*>(gl.GetString(GL_EXTENSIONS))) {
         PrintConsole("%s\n", extensions);
     } else {
-        PrintConsole("gl.GetString(GL_EXTENSIONS) - failure\n");
+        PrintConsole("glGetString(GL_EXTENSIONS) - failure\n");
     }
 }
 
