@@ -128,6 +128,7 @@ void ReliabilityLayer::SplitMessage(OutgoingMessage& message, size_t partBytes) 
         part->whole = whole;
         part->priority = message.priority;
         part->sendReceipt = message.sendReceipt;
+        part->creationTime = message.creationTime;
         m_SendQueue.Push(std::move(part));
     }
 }

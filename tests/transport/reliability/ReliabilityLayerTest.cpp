@@ -160,9 +160,10 @@ TEST_F(Reliability, AMegabyteTravelsInReliablePartsAndGivesOneReceipt) {
 
 TEST_F(Reliability, AReceiptWaitsForAllPartsOfItsMessage) {
     end.Send(Bytes(1500), ReliableOrderedWithReceipt);
-    end.Update();
+    end.Update(5);
     for (const uint32_t datagram : {2, 0}) end.ReceiveAck(datagram, datagram);
     EXPECT_THAT(end.Delivered(), IsEmpty());
+    EXPECT_EQ(end.Statistics().longestWait, 5000u);
     end.ReceiveAck(1, 1);
     EXPECT_THAT(end.Delivered(), ElementsAre(Hex("78 0D0C0B0A")));
 }
