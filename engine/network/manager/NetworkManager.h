@@ -49,6 +49,7 @@ public:
     NetworkManager();
 
     void AwakeAfterLoad(AwakeMode mode) override;
+    bool IgnoresReferenceTracking() const override { return true; }
     void FixedStep() override { m_PlatformGlides.HoldInStep(); }
     void UpdateAfterAnimation() override { m_PlatformGlides.Advance(); }
     void NetworkUpdate() override { ProcessNetwork(); }

@@ -6,6 +6,7 @@
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/input/InputManager.h"
 #include "engine/network/servers/MasterServerInterface.h"
+#include "engine/scene/lifetime/GarbageCollectSharedAssets.h"
 #include "tests/engine/network/session/NetworkFixture.h"
 
 namespace vexil {
@@ -56,6 +57,16 @@ TEST_F(Session, SettingsAndViewsAreStoredInThisOrder) {
     board.SetViewID(NetworkViewID::Scene(5, 3));
     WriteObjectToVector(board, stored);
     EXPECT_EQ(stored, words({id, 0, 1, 0, owner.FindComponent<Transform>()->GetInstanceID(), 0, 5, 1}));
+}
+
+TEST_F(Session, APrefabThatOnlyTheListNamesIsUnloaded) {
+    PersistentManager persistent;
+    GameObject& prefab = *AddView({}, "Prefab").GetGameObject();
+    MakePrefab(prefab);
+    prefab.SetPersistent(true);
+    const PPtr<GameObject> reference = &prefab;
+    GarbageCollectSharedAssets();
+    EXPECT_FALSE(reference.GetIfLoaded());
 }
 
 TEST_F(Session, AClientGetsItsPlayerIDAndEnoughBatches) {
