@@ -45,6 +45,10 @@ TEST_F(StorageTest, PreferencesSaveThemselvesSoonAndKeepTheirKinds) {
     m_Store.SaveIfDue();
     for (const StoredValue& value : values) EXPECT_EQ(ReadSaved("key" + std::to_string(value.index())), value);
 
+    m_Store.Set("seconds", 2);
+    m_Store.SaveIfDue();
+    EXPECT_EQ(ReadSaved("seconds"), StoredValue(1)) << "else it would write to the disk in every frame";
+
     m_Store.Remove("key0");
     clock.Advance(PreferenceStore::kSaveDelay);
     m_Store.SaveIfDue();
@@ -58,6 +62,11 @@ TEST_F(StorageTest, ADamagedFileIsSetAsideAndAFailedWriteIsReported) {
         EXPECT_EQ(GetFileLength(m_Folder / aside), 19u);
     }
     EXPECT_EQ(m_Log.Count("is damaged"), 2);
+
+    PreferenceStore homeless;
+    homeless.Open(m_Folder / "no such folder/store");
+    homeless.Set("key", 1);
+    EXPECT_FALSE(homeless.Sync());
 
     // On a full disk, the old file stays, and half of the new one takes no room.
     m_Store.Set("key", 1);
