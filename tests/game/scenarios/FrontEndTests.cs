@@ -100,7 +100,9 @@ public class FrontEndTests : MenuTest
         Menu.gameObject.SendMessage("OnApplicationQuit");
         Check.Near(3f / 9, PlayerPrefs.GetFloat(TPSaveKeys.Volume), 1e-6f, "the volume if he closes the window now");
         PlayerPrefs.SetFloat(TPSaveKeys.Volume, 1);
+        Check.True(Menu.optionBPreview.enabled, "the page shows a marker");
         yield return Choose(Menu.optionsOkButton);
+        Check.False(Menu.optionBPreview.enabled, "the marker stays in the menu");
         TPGameState.volume = 0.5f;  // As in a new process.
         Application.LoadLevel(TPLevels.FrontEnd);
         yield return Frames(3);
@@ -169,6 +171,15 @@ public class FrontEndTests : MenuTest
             Check.Equal(best, Menu.recordTable.rowTexts[0].text, "after a swipe of " + swipe.x);
             Check.Near(rowY, Menu.recordTable.rowPictures[0].pixelInset.y, 0.01f, "the row's place");
         }
+
+        // Of the card behind, only an edge is seen.
+        Rect front = Menu.recordCards[0].picture.pixelInset;
+        Rect other = Menu.recordCards[2].picture.pixelInset;
+        TestHost.Press(0, other.x + other.width / 2, other.y > front.y ? other.yMax - 4 : other.yMin + 4);
+        yield return Frames(2);
+        TestHost.Release(0);
+        yield return Seconds(2.5f);
+        Check.Equal("29835", Menu.recordTable.rowTexts[0].text, "after a click on another card");
 
         yield return Choose(Menu.recordsBackButton);
         yield return Choose(Menu.infoButton, "info-page");

@@ -117,6 +117,7 @@ public class LessonTests : MenuTest
         TPInGameMenu.ShowMessage(TPLessonMessage.Twin, 1);
         yield return Seconds(1.1f);
         Check.True(Lessons.messagePanel.enabled, "a card goes at the time of the one before");
+        yield return Until(() => !Lessons.messagePanel.enabled, 1, "the card goes");
         Find<TPInGamePage4>().ShowFinish();
         Check.False(IsDone || Lessons.exitButton.picture.enabled, "the last lesson's end is offered");
         yield return StartCoroutine(CollectHearts());
@@ -250,6 +251,7 @@ public class LessonTests : MenuTest
                 moveThumb.Lift();
                 yield return Until(() => !TPGameState.counterEngaged, 30, "the step ends");
                 Check.Equal(TPCounterMode.OnFoot, TPGameState.counterMode, "what the hero steers");
+                Check.Equal("TutorialMusic", Music());
             }
         }
     }

@@ -42,6 +42,7 @@ public class ShopTests : StageTest
         Check.True(TPGameState.boostCharge < charge && TPGameState.speed < 50, "a new press boosts, then brakes");
         yield return Until(() => TPCameraZoom.viewCamera.fieldOfView < 32, 0.3f, "the view snaps in at every boost");
         yield return Until(() => TPGameState.speed == 160, 1.2f, "the speed is back");
+        yield return Until(() => TPCameraZoom.viewCamera.fieldOfView == 36, 1, "the view opens again");
         yield return Until(() => TPGameState.blastKnockDistance > 53, 0.2f, "it throws what it rams as far as before");
 
         yield return SuspendAndResume();
