@@ -17,6 +17,7 @@ constexpr uint32_t kDefaultStackBudget = 32768;
 constexpr size_t kShortMessageSize = 160;
 constexpr size_t kLongestMessage = 1310720;
 
+std::atomic<uint32_t> queryBudget = kDefaultStackBudget;
 std::atomic<uint32_t> sweepBudget = kDefaultStackBudget;
 
 /// A formatted text that touches the allocator only when it is long.
@@ -77,6 +78,10 @@ public:
     PhErrorCode getFirstError() override { return firstError.exchange(PhErrorCode::kNoError); }
     PhUserAllocator& getAllocator() override { return userAllocator(); }
 
+    void setQueryStackBudget(uint32_t bytes) override {
+        if (bytes != 0) queryBudget = bytes;
+    }
+
     void setSweepStackBudget(uint32_t bytes) override { sweepBudget = bytes; }
 
     void report(const ReportOrigin& origin, const char* format, va_list arguments) {
@@ -124,6 +129,10 @@ PhFoundationSDK* FoundationSDKCreate(uint32_t version, PhUserOutputStream* strea
     if (stream != nullptr) FoundationSDK::instance->setErrorStream(stream);
     FoundationSDK::instance->addReference();
     return FoundationSDK::instance;
+}
+
+uint32_t queryStackBudget() {
+    return queryBudget;
 }
 
 uint32_t sweepStackBudget() {

@@ -23,7 +23,10 @@ public:
 
     virtual PhUserAllocator& getAllocator() = 0;
 
-    /// Bytes of scratch memory that a sweep may take from the stack; 0 sends every sweep to the allocator.
+    /// Bytes of scratch memory that a scene query may take from the stack; 0 leaves the budget as it is. The queries
+    /// of today write into lists that last, and so need none.
+    virtual void setQueryStackBudget(uint32_t bytes) = 0;
+    /// The same for sweeps, where 0 sends every sweep to the allocator.
     virtual void setSweepStackBudget(uint32_t bytes) = 0;
 
 protected:
@@ -36,6 +39,7 @@ protected:
 PhFoundationSDK* FoundationSDKCreate(uint32_t version, PhUserOutputStream* stream, PhUserAllocator* allocator,
                                      PhErrorCode* error = nullptr);
 
+uint32_t queryStackBudget();
 uint32_t sweepStackBudget();
 
 }  // namespace ph

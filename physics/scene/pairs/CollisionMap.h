@@ -22,7 +22,7 @@ struct CollisionMap {
     static void generateContacts(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context);
 
     /// Whether two shapes overlap. Some kinds have no test and never do: two planes, a plane and a height field,
-    /// and a triangle mesh with a hull, another mesh or a height field. `cache` belongs to the pair.
+    /// and a triangle mesh with another mesh or a height field. `cache` belongs to the pair.
     static bool overlap(const Shape& a, const Shape& b, TriggerOverlapCache& cache, NPhaseContext& context);
 
     /// Runs the continuous test that two shapes need after a substep, if any. That takes a dynamic body's skeleton,

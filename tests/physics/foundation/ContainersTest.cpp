@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "physics/foundation/Observable.h"
+#include "physics/foundation/Profiler.h"
 #include "physics/foundation/containers/Hash.h"
 #include "physics/foundation/containers/IdPool.h"
 #include "physics/foundation/containers/PairHashMap.h"
@@ -68,6 +69,24 @@ TEST(Observable, TellsEveryObserverEvenWhenTheyLeaveOnHearing) {
         EXPECT_THAT(observer.heard, testing::ElementsAre(ObserverEvent::kReleased));
     }
     EXPECT_THAT(subject.heard, testing::ElementsAre(ObserverEvent::kLastObserverLeft));
+}
+
+TEST(Profiler, ReportsSharesOfTheParentInSortOrderAndResets) {
+    Profiler profiler;
+    profiler.zones = {{.name = "solve", .time = 300, .childTime = 30, .sortKey = 2},
+                      {.name = "collide", .time = 100, .sortKey = 1},
+                      {.name = "rows", .parent = 0, .time = 30, .depth = 1, .sortKey = 3},
+                      {}};
+    ProfileContext context;
+    context.addProfiler(profiler);
+
+    const auto reports = context.collect(true);
+    ASSERT_EQ(reports.size(), 3u);
+    EXPECT_FLOAT_EQ(reports[0].percent, 25);
+    EXPECT_EQ(reports[1].selfTime, 270u);
+    EXPECT_FLOAT_EQ(reports[2].percent, 10);
+    EXPECT_FLOAT_EQ(context.collect(false)[0].percent, 25);
+    EXPECT_FLOAT_EQ(context.collect(true)[0].percent, 0);
 }
 
 TEST(Thread, RunsOnceAndIsWokenByAnEvent) {

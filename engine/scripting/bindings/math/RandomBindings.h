@@ -4,7 +4,7 @@
 
 namespace vexil {
 
-/// The generator behind the scripts' `Random`. It starts from the time of day.
+/// The generator behind the scripts' `Random`. It starts at a random place.
 XorshiftRandom& GetScriptRandom();
 
 }  // namespace vexil

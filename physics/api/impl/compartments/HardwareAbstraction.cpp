@@ -102,4 +102,9 @@ const PhProfileReport* HardwareAbstraction::getProfileZone(uint32_t index) const
     return index < kTotalZone ? &profileZones[index] : nullptr;
 }
 
+void HardwareAbstraction::setProfileZoneIds(std::span<const uint32_t> ids) {
+    const auto end = ids.empty() ? ids.end() : std::find(ids.begin() + 1, ids.end(), ids.front());
+    profileZoneIds.assign(ids.begin(), end);
+}
+
 }  // namespace ph

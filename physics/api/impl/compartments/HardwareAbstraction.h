@@ -3,7 +3,7 @@
 #include <chrono>
 
 #include "physics/api/impl/compartments/SceneManager.h"
-#include "physics/foundation/ProfileReport.h"
+#include "physics/foundation/Profiler.h"
 
 namespace ph {
 
@@ -39,6 +39,10 @@ public:
     /// See `PhScene::getProfileZone`.
     const PhProfileReport* getProfileZone(uint32_t index) const;
 
+    /// For a tool that watches the scene: which zones it wants. The list ends where its first entry comes again.
+    void setProfileZoneIds(std::span<const uint32_t> ids);
+    std::span<const uint32_t> getProfileZoneIds() const { return profileZoneIds; }
+
 private:
     using Clock = std::chrono::steady_clock;
 
@@ -52,6 +56,7 @@ private:
     Clock::duration stepTime{};
     std::optional<Clock::duration> clientTime;
     std::array<PhProfileReport, 7> profileZones;
+    PhArray<uint32_t> profileZoneIds;
 };
 
 }  // namespace ph

@@ -647,6 +647,10 @@ TEST_F(Compartments, ScenesNameAndTimeTheirProfileZones) {
     EXPECT_GE(scene->getProfileZone(0)->hierarchicalTime, scene->getProfileZone(16)->hierarchicalTime);
     EXPECT_EQ(scene->getProfileZone(5)->callCount, 0u);
     EXPECT_EQ(scene->getProfileZone(6), nullptr);
+
+    HardwareAbstraction& hardware = static_cast<ApiScene*>(scene)->getHardwareAbstraction();
+    hardware.setProfileZoneIds(std::array{7u, 9u, 7u, 3u});
+    EXPECT_THAT(hardware.getProfileZoneIds(), ElementsAre(7, 9));
 }
 
 }  // namespace
