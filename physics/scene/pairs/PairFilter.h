@@ -71,9 +71,9 @@ public:
     /// Takes over the rules for all pairs, but not the flags of single ones.
     void copyRulesFrom(const PairFilter& source);
 
-    /// Whether a rule for all pairs changed since the last call.
     /// For whatever else the pairs have taken over from the scene.
     void refreshPairs() { rulesChanged = true; }
+    /// Whether a rule for all pairs changed since the last call.
     bool takeRulesChanged() { return std::exchange(rulesChanged, false); }
 
 private:
