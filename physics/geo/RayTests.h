@@ -45,7 +45,7 @@ enum class TriangleSides { kBoth, kFrontOnly };
                                                                                     const PhTriangle& triangle,
                                                                                     TriangleSides sides,
                                                                                     float edgeTolerance = 0) {
-    /// The squared share of a triangle's edges below which its area, as seen along the ray, is all rounding.
+    // The squared share of a triangle's edges below which its area, as seen along the ray, is all rounding.
     constexpr float kLeastShareSquared = 1e-12f;
     const PhVec3 edge1 = triangle.verts[1] - triangle.verts[0];
     const PhVec3 edge2 = triangle.verts[2] - triangle.verts[0];

@@ -54,7 +54,7 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     // The features that touched may be others now, although nothing has moved.
     if (std::max(bodyShape0->getShape().getStamp(), bodyShape1->getShape().getStamp()) > managerStamp) pairCache = {};
 
-    // Who has just come may have been put in place only after that.
+    // What a script has just made may only now have been put in its place, and pushes nobody by that.
     const bool wasPut = !isFresh && (bodyShape0->wasPut(managerStamp) || bodyShape1->wasPut(managerStamp));
     if (isFresh && !journey) {
         recallTravel();

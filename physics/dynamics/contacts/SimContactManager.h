@@ -136,7 +136,7 @@ private:
     bool isNearSeam = false;
     bool isBehind = false;
     float seamDepth = 0;  ///< How deep the load is in the floor at the foot of a ramp, while `SimSeam` lifts it on.
-    PhVec3 slideIn;       ///< How the load slid into the other in the step in which they met, if it did. For `SimSeam`.
+    PhVec3 slideIn;       ///< How the load slid into the other as they met, as seen from that; else 0. For `SimSeam`.
     PhVec3 shift;         ///< How far the first was put into the second, or out of it, since the last step.
     std::unique_ptr<Journey> journey;
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.

@@ -106,7 +106,7 @@ void SimNarrowPhase::update() {
             if (manager.update(thread, pull)) thread.touchChanges.set(index);
             const SimSeam seam(manager, thread, pull.direction);
             if (manager.mayBeAtSeam() || manager.isLoadBehind() || (manager.hasSlidIn() && seam.leadsDown()) ||
-                seam.leadsLevel()) {
+                seam.leadsAside()) {
                 thread.pairsAtSeams.set(index);
             }
         }

@@ -23,7 +23,8 @@ constexpr float kLevel = 0.998f;
 constexpr float kLeastBend = 0.3f;
 /// How much higher the next piece may lie, as a share of the depth at rest.
 constexpr float kUnevenness = 0.1f;
-/// How deep the rims of two pieces at an angle may be in each other by then, as a share of the depth at rest.
+/// How deep the body may get into the rim of a piece at right angles before the two touch, as a share of the depth at
+/// rest.
 constexpr float kRim = 1.4f;
 
 /// Directions whose cosine is more than this are much the same.
@@ -105,7 +106,7 @@ bool SimSeam::leadsDown() const {
     return dot(wayOut, down) > kAlike * wayOut.length();
 }
 
-bool SimSeam::leadsLevel() const {
+bool SimSeam::leadsAside() const {
     return next.isTouching() && isOnLevel(next) && isSolid(next) &&
            RimRule::areAcross(dot(findWayOut(next).unit(), down));
 }
@@ -170,7 +171,7 @@ void SimSeam::stopAtSide(const PhVec3& ahead) {
 }
 
 void SimSeam::leaveCrack() {
-    if (!leadsLevel() || next.isLoadBehind()) return;
+    if (!leadsAside() || next.isLoadBehind()) return;
     const PhVec3 wayOut = findWayOut(next);
     const PhVec3 side = wayOut.unit();
     // A script may pull it elsewhere than gravity does.

@@ -16,13 +16,13 @@ public:
     bool leadsDown() const;
 
     /// Whether it would leave it by a side, as what stands there might keep it from.
-    bool leadsLevel() const;
+    bool leadsAside() const;
 
     /// What has come through a mesh may be in or below the pieces beside it by the next step. Each then has it leave by
     /// a way that leads out of all.
     void tellOthersOfPassage() const;
 
-    // Both need the contacts of all pairs, and `cross` that all have left sideways.
+    // These need the contacts of all pairs, and `cross` also needs that all have left sideways.
 
     /// What has slid into a wall that stands on the floor has no way out below. Something low that has come deep into
     /// it would be caught between the two, and slide on through one wall after the other. But what a press comes down
@@ -61,6 +61,7 @@ private:
     const LowContact& findDeepest() const;
     PhVec3 findWayOfContacts() const;  ///< At the deepest of those that were found last.
 
+    /// Whether the pair is that of the body and a piece of a level.
     bool isOnLevel(const SimContactManager& pair) const;
     const SimBodyShape& ownShapeOf(const SimContactManager& pair) const;
     static bool isSolid(const SimContactManager& pair);

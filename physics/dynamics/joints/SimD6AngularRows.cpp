@@ -124,7 +124,8 @@ void SimD6AngularRows::addGear() const {
     rows.addAngular(axes0[kX] * rows.joint.gearRatio, axes1[kX], 0).setBound(FLT_MAX);
 }
 
-/// One that may break must not seem to bear more than the body needs to turn along with what moves.
+/// For a hinge to what cannot be moved. One that may break must not seem to bear more than the body needs to turn along
+/// with what moves.
 void SimD6AngularRows::noteHinge(const SimSolverSide& side, const SimSolverSide& other, const PhVec3& axis) const {
     const bool mayBreak = rows.joint.breakable && other.atom;
     if (side.isPushed && !other.body->isMovable && !mayBreak) side.body->hinge = axis;

@@ -21,7 +21,7 @@ float pendulumLength(const SimSolverSide& side, const PhVec3& arm) {
 }
 
 /// That of the side which is easier to turn by it.
-PhVec3 heavierArm(const SimLock& lock) {
+PhVec3 easierArm(const SimLock& lock) {
     const auto ease = [](const SimSolverSide& side, const PhVec3& arm) {
         const PhVec3& inverse = side.body->inverseMass.inertia;
         return arm.lengthSquared() * std::max({inverse.x, inverse.y, inverse.z});
@@ -112,7 +112,7 @@ void SimD6LinearRows::addLocks() const {
         SimSteadyHub(lock.pair, hubArm0, hubArm1, rows.context);
     }
     const auto hold = [&](const PhVec3& direction) { lock.add(direction, -dot(offset, direction)); };
-    PhVec3 along = heavierArm(lock);
+    PhVec3 along = easierArm(lock);
     if (!slides && along.unitize() > 0) {
         // A push along the arm turns nobody, so that it takes nothing from the other two.
         const auto [first, second] = PhBuildPerpendicularAxes(along);

@@ -23,9 +23,9 @@ struct SimHangingLoad {
     Float4 products{};     ///< Lane k is for axis k and the next one.
     PhVec3 axle;           ///< The hinge to the heaviest of them that has one.
     float inverseMassAtAxle = kMaxFloat;
-    float axleOffset = 0;  ///< The square of its distance from the body's centre of mass.
-    float heaviest = 0;
-    float others = 0;  ///< The mass of all but the heaviest.
+    float axleOffsetSquared = 0;  ///< From the body's centre of mass.
+    float heaviest = 0;           ///< The mass of one.
+    float others = 0;             ///< That of all but the heaviest.
 
     /// `hinge` is the only axis about which the load does not turn along; zero for none.
     void add(float inverseMass, const PhVec3& anchor, const PhVec3& anchorToLoad, const PhVec3& hinge) {
@@ -38,7 +38,7 @@ struct SimHangingLoad {
             if (inverseMass < inverseMassAtAxle) {
                 inverseMassAtAxle = inverseMass;
                 axle = hinge;
-                axleOffset = cross(hinge, anchor).lengthSquared();
+                axleOffsetSquared = cross(hinge, anchor).lengthSquared();
             }
         }
         if (isEmpty()) {

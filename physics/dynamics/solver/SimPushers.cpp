@@ -11,7 +11,7 @@
 namespace ph {
 namespace {
 
-/// What a contact of something driven does to a body.
+/// What a contact with a pusher does to a body.
 struct Push {
     const SimSolverSide* pusher = nullptr;  ///< Null for anything else.
     PhVec3 direction;

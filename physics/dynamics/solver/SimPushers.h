@@ -28,7 +28,7 @@ private:
     struct Pusher {
         SimSolverBody* body;
         SimStamp lastMoved;        ///< Never, for the world.
-        PhBounds3 pushes{{}, {}};  ///< Of their directions.
+        PhBounds3 pushes{{}, {}};  ///< The bounds of their directions.
         PhBounds3 holds{{}, {}};   ///< The same with those up and down.
         PhBounds3 pulls{{}, {}};   ///< The same for the joints by which it holds bodies.
         bool bears = false;        ///< Whether bodies stand on it.

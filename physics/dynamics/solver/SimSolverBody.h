@@ -16,9 +16,9 @@ struct SimSolverVelocity {
 struct SimSolverBody {
     SimSolverVelocity velocity{};
     /// What moves the atom in this step. Unlike `velocity`, it includes the corrections of position errors. Until the
-    /// last velocity pass is done, it is only what the corrections of the joints have made of `velocity`.
+    /// last velocity pass is done, it is only what the corrections of the joints have added to `velocity`.
     SimSolverVelocity integrationVelocity{};
-    DynInverseMass inverseMass;  ///< The atom's, unless it must be held steady.
+    DynInverseMass inverseMass;  ///< The atom's, unless it counts as heavier or lighter in this step.
     bool isOfArm : 1 = false;    ///< Whether its island has an arm.
     bool isJointed : 1 = false;  ///< Whether a joint or a wheel holds it.
     bool isPinned : 1 = false;   ///< Whether a joint holds it to what cannot move.

@@ -117,7 +117,7 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     firstBody = 0;
     bearingPasses = 0;
     settlingPasses = mostSettlingPasses = 0;
-    hasArm = hasDriven = hasPut = hasSqueezed = false;
+    hasArm = hasUnmovable = hasPut = hasSqueezed = false;
     blocks.clear();
 }
 
@@ -127,7 +127,7 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
     body.velocity = {toFloat4(atom.velocity.linear) + 0, toFloat4(atom.velocity.angular) + 0};
     body.inverseMass = atom.inverseMass;
     body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
-    hasDriven |= !body.isMovable;
+    hasUnmovable |= !body.isMovable;
     hasPut |= body.isMovable && atom.wasJustPut();
     body.frozenTurns = atom.frozenTurns;
     body.fallPerSize = fallPerSize(atom, step.dt);
@@ -136,11 +136,10 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
 
 void SimSolverCore::endIsland(uint32_t iterationCount) {
     const size_t islandSize = runs.size() - islandStart;
-    // Joints have got rid of their corrections already.
     bool hasJoint = false;
     size_t jointCount = 0;
     size_t runCount = 0;
-    const bool hasPushers = hasDriven || hasPut;
+    const bool hasPushers = hasUnmovable || hasPut;
     const bool hasContact = settlingPasses > 0;
     if (hasPushers) pushers.clear();
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
@@ -158,6 +157,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     for (size_t offset = islandStart; hasPushers && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         pushers.add(runs.at<SimRun>(offset), world);
     }
+    // Joints have got rid of their corrections already.
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));
@@ -195,7 +195,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         for (size_t i = firstBody; i < bodies.size(); ++i) bodies[i].isOfArm = true;
     }
     firstBody = bodies.size();
-    hasDriven = hasPut = false;
+    hasUnmovable = hasPut = false;
     if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);
 }
 

@@ -28,7 +28,7 @@ public:
     void endIsland(uint32_t iterationCount);
 
     /// Runs each island's velocity passes, and keeps the bodies' velocities as their integration velocities. One more
-    /// pass then runs without the position corrections, so that pushing bodies apart adds no energy. Islands with deep
+    /// pass then runs without the position corrections, so that pushing bodies apart adds no energy. Islands of
     /// contacts take several. Before all that, joints have some to themselves. The impulses go to the constraints, and
     /// the pairs that passed their report threshold are appended to `reportedPairs`.
     void solve(LowArray<DynAtomPair>& reportedPairs);
@@ -56,10 +56,11 @@ private:
     size_t firstBody = 0;
     uint32_t settlingPasses = 0;
     bool hasArm = false;
-    bool hasDriven = false;  ///< Whether it has a body that no impulse moves.
-    bool hasPut = false;     ///< Whether a script has put one elsewhere that impulses move.
+    bool hasUnmovable = false;  ///< Whether it has a body that no impulse moves.
+    bool hasPut = false;        ///< Whether a script has put one elsewhere that impulses move.
     SimPushers pushers;
     SimPivots pivots;
+    // And these of the whole batch again.
     uint32_t mostSettlingPasses = 0;
     bool hasSqueezed = false;  ///< Whether any block is squeezed.
     SimRowStream blocks;

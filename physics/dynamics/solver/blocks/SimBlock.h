@@ -12,13 +12,13 @@ inline constexpr float kSimContactErrorReduction = 0.8f;
 /// The same for joints and custom constraints.
 inline constexpr float kSimJointErrorReduction = 0.7f;
 
-/// The passes over the blocks, in order.
+/// The passes over the blocks, in order. Only `kYield` comes later: after `kFinal`.
 enum class SimSolverPass : uint8_t {
     kBrace,     ///< Additional ones, in which only what carries a load takes part.
     kBear,      ///< Velocity passes in which joints only work out what they bear, and contacts leave friction out.
     kYield,     ///< The same where something yields, but with the friction between two movable bodies.
     kEarly,     ///< All other velocity passes but the last.
-    kFinal,     ///< The last one, whose result moves the bodies.
+    kFinal,     ///< The last one. Its result moves the bodies, unless something yields.
     kConclude,  ///< Takes the position corrections out of the velocities again.
     kSettle,    ///< Goes on with that, where one pass is not enough.
 };

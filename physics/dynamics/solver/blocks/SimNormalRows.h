@@ -35,7 +35,7 @@ struct SimNormalRows {
         std::array<Float4, kMaxPoints - 1> coupling;
         Float4 effectiveMass;
         Float4 goal;         ///< The impulse that a bounce or the position error asks for.
-        Float4 lastingGoal;  ///< The same in the conclude pass.
+        Float4 lastingGoal;  ///< The same from the conclude pass on.
         Float4 impulse;
     };
 

@@ -210,7 +210,7 @@ inline void SimPatchBlock::slide(const SimFrictionLimit& limit, const std::array
     const std::span<const FrictionRow> rows = frictionRows();
     Float4 largestMass{};
     for (const FrictionRow& row : rows) largestMass = maximum(largestMass, row.effectiveMass);
-    // The harder it is pushed beyond what holds it, the less does it matter what that push was.
+    // What only just slides is still pushed as if it held. The faster it slides, the more does its motion alone count.
     const Float4 excess = squareRoot(SimSquaredLength(holding)) - limit.impulse;
     const Float4 common = largestMass * limit.impulse / excess;
     std::array<Float4, 3> shares{};

@@ -61,7 +61,8 @@ struct SimRowContext {
     SimLoadBearing& loadBearing;
     SimHangingLoads& hangingLoads;
     uint32_t& settlingPasses;  ///< The largest number that any contact of the island needs.
-    bool& hasArm;              ///< Whether a limit or a motor of the island may have to hold up whatever hangs on it.
+    /// Whether a limit, a motor, a weld or a new joint of the island may have to hold up whatever hangs on it.
+    bool& hasArm;
 };
 
 }  // namespace ph

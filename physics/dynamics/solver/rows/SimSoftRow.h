@@ -32,8 +32,8 @@ struct SimSoftRow : SimRun {
     float softness = 0;
     bool isPerUnitMass = false;
     bool isOneSided = false;  ///< A limit, whose positive error is room that the bodies may use up.
-    bool isAngular = false;   ///< These two are for `load`.
-    bool canBreak = true;
+    bool isAngular = false;
+    bool canBreak = true;                           ///< For `load`.
     SimSolverImpulseAccumulator* result = nullptr;  ///< Receives the sums in the end.
     SimJointLoad* load = nullptr;                   ///< Has the applied impulse added in the end.
 

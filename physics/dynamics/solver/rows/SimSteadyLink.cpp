@@ -14,10 +14,11 @@ void countAsHarderToTurn(const SimSolverSide& side, const Float4& least, float d
     if (any(isTooLight)) side.setInverseInertia(toVec3(isTooLight ? 1 / least : inverse), dt);
 }
 
+/// What a hub counts for at least, as a share of what hangs on it.
 constexpr float kLeastShare = 0.05f;
-constexpr float kLeastInverse = 1e-20f;
 
 float ownInertia(const SimBodyAtom& atom, const Float4& along) {
+    constexpr float kLeastInverse = 1e-20f;  // It may be 0 about some axes.
     return sum3(along / maximum(toFloat4(atom.inverseMass.inertia), splat(kLeastInverse)));
 }
 
@@ -36,13 +37,13 @@ PhVec3 findLentSpeed(const SimBodyAtom& hub, const SimSolverSide& load, float dt
     return gain - hub.push * (1 - std::clamp(share, 0.0f, 1.0f));
 }
 
-/// What the hub hangs on itself must not make its centre of mass any harder to swing about it.
+/// A hub whose centre of mass is beside its axle must swing about that as easily as before.
 void countAsHeavier(const SimSolverSide& hub, const SimSolverSide& load, const SimHangingLoad& hanging, float dt) {
     float least = hanging.others * kLeastShare;
-    if (hanging.axleOffset > 0) {
+    if (hanging.axleOffsetSquared > 0) {
         const Float4 along = toFloat4(hanging.axle) * toFloat4(hanging.axle);
         const float aboutAxle = ownInertia(*hub.atom, along) + hanging.inertiaAboutAxle();
-        least = std::min(least, aboutAxle / hanging.axleOffset * kLeastShare);
+        least = std::min(least, aboutAxle / hanging.axleOffsetSquared * kLeastShare);
     }
     const float former = hub.body->inverseMass.mass;
     if (former * least <= 1) return;
