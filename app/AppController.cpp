@@ -47,8 +47,8 @@ void RequestFrame() {
     SDL_PushEvent(&request);
 }
 
-/// When the X server goes, as it may when the user logs out, Xlib calls this and then ends the program.
-int KeepRunningGame(void*) {
+/// Xlib calls this when the X server goes, as it may when the user logs out.
+int SaveGameAndExit(void*) {
     if (CurrentThread::IsMain()) {
         PrintConsole("The window or the connection to the display is lost.\n");
         // This may turn to the display as well, and so come back here.
@@ -68,7 +68,7 @@ void PrepareForLossOfDisplay() {
     using Handler = int (*)(void* display);
     const auto setHandler = reinterpret_cast<Handler (*)(Handler)>(dlsym(xlib, "XSetIOErrorHandler"));
     dlclose(xlib);
-    if (setHandler) setHandler(KeepRunningGame);
+    if (setHandler) setHandler(SaveGameAndExit);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
 }
 
@@ -77,7 +77,7 @@ void PrepareForLossOfDisplay() {
 void HandleDestroyedWindow(unsigned long window) {
     SDL_SysWMinfo own;
     SDL_VERSION(&own.version);
-    if (SDL_GetWindowWMInfo(SDL_GL_GetCurrentWindow(), &own) && own.info.x11.window == window) KeepRunningGame(nullptr);
+    if (SDL_GetWindowWMInfo(SDL_GL_GetCurrentWindow(), &own) && own.info.x11.window == window) SaveGameAndExit(nullptr);
 }
 
 }  // namespace

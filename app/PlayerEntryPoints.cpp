@@ -33,7 +33,8 @@ namespace {
 constexpr int kNativeResolution = 0;
 constexpr int kHighResolution = 2;
 
-// Not destroyed by exit(), which Xlib calls when the X server has gone: closing the window would wait for its answer.
+// Not destroyed by exit(), which Xlib calls if the X server goes while the game starts: closing the window would wait
+// for an answer.
 std::unique_ptr<Window>& gWindow = *new std::unique_ptr<Window>;
 std::set<PauseReason> gPauseReasons;
 

@@ -212,7 +212,7 @@ void plate(benchmark::State& state) {
     if (!(std::fabs(body.getGlobalPosition().y - 0.6f) < 0.1f)) state.SkipWithError("the plate has left the ground");
 }
 
-/// The same rays onto the terrain.
+/// The rays of `shootIntoShower`, onto the terrain.
 void mesh_rays(benchmark::State& state) {
     constexpr int kRays = 1000;
     World world({});

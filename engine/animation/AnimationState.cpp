@@ -109,7 +109,8 @@ void AnimationState::Follow(float time, double moment) {
     const float beginning = GetBeginning(m_ClipRange);
     const bool wasHeld = m_FollowedTime < beginning || m_FollowedTime > end;
     if (m_WrapMode == WrapMode::kClampForever && wasHeld && time > start && time < end) {
-        // A door goes back from where it stood, however long it did. A call may have set it off here already.
+        // The time of a door that stands open runs on, but it closes from the end of its clip. A remote call may have
+        // set it off here already.
         m_FollowedTime = std::clamp(m_FollowedTime, beginning, end);
         m_HeardUntil = std::clamp<double>(m_HeardUntil, beginning, end);
         m_LastWay = 0;

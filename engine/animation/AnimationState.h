@@ -189,9 +189,9 @@ private:
     bool m_IsEnabled = false;
     bool m_HasJustStarted = false;  ///< No time has passed since, so its speed and wrap mode may still be to come.
 
-    // Of the last call to `Follow`. Infinite if that is not known, or if it has been off since.
+    // Of the last call to `Follow`, unless the state has been switched off since.
     float m_FollowedTime = 0;
-    double m_FollowedMoment = kInfinity;
+    double m_FollowedMoment = kInfinity;  ///< Infinite if it is not known.
     // For `Correct`.
     double m_HeardUntil = 0;  ///< The time up to which the events have fired.
     double m_Unheard = 0;     ///< How far `m_Time` lies ahead of that; negative if behind.

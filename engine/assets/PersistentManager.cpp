@@ -78,7 +78,7 @@ void PersistentManager::RemoveDownload(std::span<const std::string> paths) {
     for (const std::string& path : paths) {
         CloseFile(path);
         m_Files.RemoveDownloadedFile(path);
-        // The second is what it may have stood in for.
+        // The second is that of a package which has gone, and for which this one may have stood in.
         for (const std::string& name : {path, GetLastPathNameComponent(path)}) {
             const std::optional<FileIndex> index = m_Files.FindPathName(name);
             if (index && (name == path || m_Files.IsMissingShare(*index))) m_Remapper.RemoveObjects(*index, isAlive);

@@ -118,6 +118,7 @@ private:
 
     std::optional<Location> Locate(InstanceID id);
     void AddStreamPath(const std::string& path);
+    /// The caller holds `m_StreamPathsMutex`.
     void EraseStreamPath(const std::string& path);
     void Read(const Location& location, InstanceID id, CreationMode mode, Object*& object);
 

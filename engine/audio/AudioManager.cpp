@@ -27,7 +27,8 @@ constexpr uint64_t kLongestFarewell = 11025;
 /// velocity meters believe that only a few frames later.
 constexpr float kPaceRise = 1.25f;
 constexpr float kLeastPace = 0.02f;  ///< To rise from.
-/// The same while time stands still. A hit that stops it for a moment is not heard as a change of pitch.
+/// The same while time stands still: a hit that stops it for a moment is not heard as a change of pitch. The speed of
+/// the ears fades like that, too, while there is no listener.
 constexpr float kPaceFall = 0.95f;
 
 template <class T>

@@ -21,7 +21,7 @@ enum class RolloffMode : int32_t {
 };
 
 /// Plays clips from the position of its game object: its own clip on its own channel, and any number of one-shots
-/// beside it. Every setting reaches all of them at once.
+/// beside it. Every setting but the loop reaches all of them.
 class AudioSource final : public AudioBehaviour {
     VEXIL_CLASS(AudioSource, AudioBehaviour)
     VEXIL_DECLARE_TRANSFER()

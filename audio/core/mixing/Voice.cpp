@@ -233,9 +233,9 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
     // What still sounds at its end fades out first.
     if (m_EndClock <= clock && m_Gains == Gains{}) return stop();
     const bool isSettled = isLeaving() && !m_IsFresh;
-    // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     const uint64_t step = isSettled ? m_Step : (m_Step = getStep(format.rate));
     const bool isPaused = settings.isPaused || target.isPaused || m_IsHeld;
+    // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     if (isPaused || step == 0 || settings.startClock > clock) fallSilent();
     // What is held before its start still has as long to wait when it goes on, since what it is to follow is held, too.
     if ((target.isPaused || step == 0) && settings.startClock > clock)
