@@ -83,7 +83,8 @@ public:
     /// A `ConnectionError`. With none, the outcome comes as "OnConnectedToServer" or "OnFailedToConnect". Another
     /// server that has yet to answer is given up.
     int ConnectToServer(const std::string& host, uint16_t port, const std::string& password = {});
-    /// Stops the peer, after waiting up to `timeout` for the others to hear of it.
+    /// Stops the peer, after waiting up to `timeout` for the others to hear of it. `resetSecurity` also drops its keys
+    /// and its password.
     void CloseSession(net::TimeMS timeout, bool resetSecurity);
 
     bool IsServer() const { return m_Session.role == NetworkRole::kServer; }

@@ -63,7 +63,7 @@ void NetworkManager::ProcessNetwork() {
     m_PlatformGlides.AdvanceClips();
     if (!m_Peer->IsRunning()) return;
     SendStateIfDue();
-    // Only now, as the others are to hear where he is, and not where he fits in here.
+    // Only now, as the others are to hear where each character is, and not where it fits in here.
     GetPhysicsManager().LetCopiesFollowOwners();
     net::NetSleep(0);
 }

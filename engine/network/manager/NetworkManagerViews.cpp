@@ -12,14 +12,12 @@
 namespace vexil {
 namespace {
 
-/// By the number of its parents. The state of what is carried follows that of its carrier, on which its place is found.
+/// By the number of parents. The state of what is carried follows that of its carrier, on which its place is found.
 using CarriersFirst = std::multimap<int, PPtr<NetworkView>>;
 
 int CountParents(const NetworkView& view) {
-    int count = 0;
-    for (const auto* transform = view.FindComponent<Transform>(); transform; transform = transform->GetParent())
-        ++count;
-    return count;
+    const auto* transform = view.FindComponent<Transform>();
+    return transform ? transform->GetHierarchyDepth() : -1;
 }
 
 }  // namespace

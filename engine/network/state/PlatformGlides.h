@@ -15,8 +15,9 @@ class Transform;
 /// would slide or rise away.
 class PlatformGlides {
 public:
-    /// Whether others can stand on what is there, and do not move it: a collider of its own or a kinematic body. Who
-    /// has just thrown the ball that made him one glides on until he stands, or he would leap.
+    /// Whether others can stand on what is there, and do not move it: a kinematic body, or colliders without a body.
+    /// That also holds for a hero who has none while he carries a ball. Once he has thrown it, he glides on until he
+    /// stands, or he would leap.
     bool Includes(const Transform& transform) const;
 
     /// To be called with each new state, and when its owner sent it. What is sent much farther than before jumps.

@@ -86,66 +86,76 @@ void PutWithParts(Rigidbody& body, const Vector3f& position, const Quaternionf& 
     for (size_t i = 0; i < others.size(); ++i) PutWithAllBelow(*others[i], places[i].first, places[i].second);
 }
 
-BodyMotion RestingPlace::GetGoal(const Component& observed) const {
+std::pair<Vector3f, Quaternionf> RestingPlace::GetGoal(const Component& observed) const {
     const bool isLocal = ObjectCast<Transform>(&observed);
     const Transform* parent = observed.FindComponent<Transform>()->GetParent();
-    if (!parent || (!isLocal && m_Carrier != parent)) return *m_Told;
+    if (!parent || (!isLocal && m_Carrier != parent)) return {m_Told->position, m_Told->rotation};
     const BodyMotion& place = isLocal ? *m_Told : m_ToldAboard;
-    return {parent->TransformPointByChain(place.position), parent->TransformRotation(place.rotation), {}, {}};
+    return {parent->TransformPointByChain(place.position), parent->TransformRotation(place.rotation)};
 }
 
 void RestingPlace::Note(Component& observed, double sent, const std::optional<BodyMotion>& told) {
     Forget();
-    Rigidbody* body = FindSimulatedBody(observed);
-    bool isHeldUp = false;
-    const auto* transform = ObjectCast<Transform>(&observed);
-    if (transform && (body || observed.FindComponent<CharacterController>())) {
-        m_Told = {transform->GetLocalPosition(), transform->GetLocalRotation(), {}, {}};
-        m_Carrier = transform->GetParent();
+    if (const auto* transform = ObjectCast<Transform>(&observed)) {
+        NoteTransform(*transform);
+    } else if (Rigidbody* body = FindSimulatedBody(observed); body == &observed) {
+        NoteBody(*body, sent, *told);
     }
-    if (body && transform) {
-        // It is put from place to place, and must not fall in between. A drone's own force would then lift it.
-        isHeldUp = !observed.FindComponent<ConstantForce>();
-        body->SetVelocity(Vector3f::kZero);
-        body->SetAngularVelocity(Vector3f::kZero);
-    } else if (body == &observed) {
-        m_Lead = body->GetPosition() - told->position;
-        // Its owner may hold it up: it then gains speed with each step, before he puts it back. But a hatch goes on
-        // turning about its hinge, though its middle falls.
-        const Vector3f down = NormalizeSafe(GetPhysicsManager().GetGravity());
-        const float fall = Dot(body->GetPointVelocity(body->GetPosition()), down);
-        const float way = Dot(told->position - std::exchange(m_LastPlace, told->position), down);
-        const float seconds = static_cast<float>(std::min(sent - std::exchange(m_LastSent, sent), kLongestRound)) *
-                              GetTimeManager().GetTimeScale();
-        // What was still rising may have been as high before.
-        const bool wasRising = std::exchange(m_LastFall, fall) < 0;
-        isHeldUp = fall > kLeastGain && !wasRising && way < kLeastWay + kLeastShare * fall * seconds;
-        if (isHeldUp) {
-            // It has only sunk: what hovers fast keeps its pace.
-            const Vector3f sunk = down * Dot(m_Lead, down);
-            m_Lead -= sunk;
-            body->SetPosition(body->GetPosition() - sunk);
-            body->SetVelocity(body->GetVelocity() - down * fall);
-        }
-        // What is faster flies on from there, however long the next word takes, and a carousel turns on. What turns in
-        // somebody's hands would fall.
-        const bool isTurning = !isHeldUp && (!body->GetUseGravity() || body->FindComponent<Joint>()) &&
-                               Magnitude(body->GetAngularVelocity()) >= kLeastSpeed;
-        if (Magnitude(body->GetVelocity()) < kLeastSpeed && !isTurning) {
-            m_Told = {body->GetPosition(), body->GetRotation(), body->GetVelocity(), body->GetAngularVelocity()};
-            // By this, those to whom the server passes it on see that, too.
-            if (isHeldUp) m_Told->velocity += down * (2 * kLeastGain);
-            const Transform* carrier = FindFerry(*body);
-            m_Carrier = carrier;
-            if (carrier) {
-                m_ToldAboard.position = carrier->InverseTransformPoint(m_Told->position);
-                m_ToldAboard.rotation = carrier->InverseTransformRotation(m_Told->rotation);
-            }
-        }
-    }
-    HoldUp(isHeldUp && m_Told ? body : nullptr);
     m_IsAsleep = false;
     m_ToldTime = m_LastTimeThere = GetTimeManager().GetRealtimeSinceStartup();
+}
+
+void RestingPlace::NoteTransform(const Transform& transform) {
+    Rigidbody* body = FindSimulatedBody(transform);
+    if (!body && !transform.FindComponent<CharacterController>()) return;
+    m_Told = {transform.GetLocalPosition(), transform.GetLocalRotation(), {}, {}};
+    m_Carrier = transform.GetParent();
+    if (!body) return;
+    body->SetVelocity(Vector3f::kZero);
+    body->SetAngularVelocity(Vector3f::kZero);
+    // It is put from place to place, and must not fall in between. A drone's own force would then lift it.
+    if (!transform.FindComponent<ConstantForce>()) HoldUp(body);
+}
+
+float RestingPlace::GetHeldFall(Rigidbody& body, double sent, const Vector3f& place, const Vector3f& down) {
+    // Not that of its middle: a hatch goes on turning about its hinge.
+    const float fall = Dot(body.GetPointVelocity(body.GetPosition()), down);
+    const float way = Dot(place - std::exchange(m_LastPlace, place), down);
+    const float seconds = static_cast<float>(std::min(sent - std::exchange(m_LastSent, sent), kLongestRound)) *
+                          GetTimeManager().GetTimeScale();
+    // What was still rising may have been as high before.
+    const bool wasRising = std::exchange(m_LastFall, fall) < 0;
+    return fall > kLeastGain && !wasRising && way < kLeastWay + kLeastShare * fall * seconds ? fall : 0;
+}
+
+void RestingPlace::NoteBody(Rigidbody& body, double sent, const BodyMotion& told) {
+    m_Lead = body.GetPosition() - told.position;
+    const Vector3f down = NormalizeSafe(GetPhysicsManager().GetGravity());
+    const float heldFall = GetHeldFall(body, sent, told.position, down);
+    const bool isHeldUp = heldFall > 0;
+    if (isHeldUp) {
+        // It has only sunk: what hovers fast keeps its pace.
+        const Vector3f sunk = down * Dot(m_Lead, down);
+        m_Lead -= sunk;
+        body.SetPosition(body.GetPosition() - sunk);
+        body.SetVelocity(body.GetVelocity() - down * heldFall);
+    }
+    // What is faster flies on from there, however long the next word takes, and a carousel turns on. What turns in
+    // somebody's hands would fall.
+    const bool isTurning = !isHeldUp && (!body.GetUseGravity() || body.FindComponent<Joint>()) &&
+                           Magnitude(body.GetAngularVelocity()) >= kLeastSpeed;
+    if (!(Magnitude(body.GetVelocity()) < kLeastSpeed) || isTurning) return;
+    m_Told = {body.GetPosition(), body.GetRotation(), body.GetVelocity(), body.GetAngularVelocity()};
+    const Transform* carrier = FindFerry(body);
+    m_Carrier = carrier;
+    if (carrier) {
+        m_ToldAboard.position = carrier->InverseTransformPoint(m_Told->position);
+        m_ToldAboard.rotation = carrier->InverseTransformRotation(m_Told->rotation);
+    }
+    if (!isHeldUp) return;
+    // By this, those to whom the server passes it on see that, too.
+    m_Told->velocity += down * (2 * kLeastGain);
+    HoldUp(&body);
 }
 
 void RestingPlace::HoldUp(Rigidbody* body) {
@@ -174,26 +184,30 @@ void RestingPlace::BringBack(Component& observed) {
         m_Carrier = transform->GetParent();
         m_LastTimeThere = now;
     }
-    const auto [position, rotation, velocity, angularVelocity] = GetGoal(observed);
-    Rigidbody* body = FindSimulatedBody(observed);
-    if (auto* character = observed.FindComponent<CharacterController>(); character && !body) {
-        Transform& transform = *observed.FindComponent<Transform>();
-        const Vector3f way = position - transform.GetPosition();
-        const bool isThere = way == Vector3f::kZero;
-        if (!isThere && now - m_LastTimeThere < kPatience) return;
-        if (character->IsFar(way)) {
-            // A passenger is left behind if his vehicle's copy has jumped past something.
-            character->Teleport(position);
-        } else if (!isThere) {
-            // What has stopped it may be gone.
-            transform.SetPosition(position);
-            character->FollowOwner();
-        }
-        m_LastTimeThere = now;
+    const auto [position, rotation] = GetGoal(observed);
+    if (Rigidbody* body = FindSimulatedBody(observed)) return BringBodyBack(*body, position, rotation, now);
+    if (auto* character = observed.FindComponent<CharacterController>()) BringCharacterBack(*character, position, now);
+}
+
+void RestingPlace::BringCharacterBack(CharacterController& character, const Vector3f& position, double now) {
+    Transform& transform = *character.FindComponent<Transform>();
+    const Vector3f way = position - transform.GetPosition();
+    const bool isThere = way == Vector3f::kZero;
+    if (!isThere && now - m_LastTimeThere < kPatience) return;
+    if (character.IsFar(way)) {
+        // A passenger is left behind if his vehicle's copy has jumped past something.
+        character.Teleport(position);
+    } else if (!isThere) {
+        // What has stopped it may be gone.
+        transform.SetPosition(position);
+        character.FollowOwner();
     }
-    if (!body) return;
+    m_LastTimeThere = now;
+}
+
+void RestingPlace::BringBodyBack(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation, double now) {
     if (now - m_ToldTime > kLongestRound) HoldUp(nullptr);
-    Vector3f away = body->GetPosition() - position;
+    Vector3f away = body.GetPosition() - position;
     if (!m_IsAsleep) {
         // What is held up here falls until it is put to sleep: far, if a frame takes long or time runs fast.
         const Vector3f gravity = GetPhysicsManager().GetGravity();
@@ -202,15 +216,15 @@ void RestingPlace::BringBack(Component& observed) {
         away -= down * std::clamp(Dot(away, down), 0.0f, Magnitude(gravity) * seconds * seconds / 2);
     }
     const bool isThere =
-        Magnitude(away) < kTolerance && std::abs(Dot(rotation, body->GetRotation())) > 1 - kTolerance * kTolerance / 2;
+        Magnitude(away) < kTolerance && std::abs(Dot(rotation, body.GetRotation())) > 1 - kTolerance * kTolerance / 2;
     if (!isThere) {
         if (now - m_LastTimeThere < kPatience) return;
-        PutWithParts(*body, position, rotation);
-        body->Sleep();
+        PutWithParts(body, position, rotation);
+        body.Sleep();
     } else if (!m_IsAsleep && now - m_ToldTime > kLongestRound) {
         // It has fallen a little since then.
-        body->SetPosition(position);
-        body->Sleep();
+        body.SetPosition(position);
+        body.Sleep();
         m_IsAsleep = true;
     }
     m_LastTimeThere = now;

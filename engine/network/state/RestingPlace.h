@@ -1,12 +1,14 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 
 #include "base/math/Quaternion.h"
 #include "engine/object/PPtr.h"
 
 namespace vexil {
 
+class CharacterController;
 class Component;
 class Rigidbody;
 class Transform;
@@ -46,8 +48,14 @@ public:
     const Vector3f& GetLead() const { return m_Lead; }
 
 private:
-    /// In the world.
-    BodyMotion GetGoal(const Component& observed) const;
+    void NoteTransform(const Transform& transform);
+    void NoteBody(Rigidbody& body, double sent, const BodyMotion& told);
+    /// The speed with which a body falls though its owner holds it up, and puts it back after each step; else 0.
+    float GetHeldFall(Rigidbody& body, double sent, const Vector3f& place, const Vector3f& down);
+    void BringBodyBack(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation, double now);
+    void BringCharacterBack(CharacterController& character, const Vector3f& position, double now);
+    /// The position and rotation in the world.
+    std::pair<Vector3f, Quaternionf> GetGoal(const Component& observed) const;
     /// What its owner holds up has no weight here, or it would tremble between two states. Null gives that back.
     void HoldUp(Rigidbody* body);
 
@@ -58,8 +66,8 @@ private:
     BodyMotion m_ToldAboard;  ///< Of a body, in the space of its carrier.
     Vector3f m_Lead = Vector3f::kZero;
     PPtr<Rigidbody> m_HeldUp;
-    Vector3f m_LastPlace;   ///< Of a body, however fast it is.
-    float m_LastFall = -1;  ///< What is made in its fall, such as a bomb, was not held before.
+    Vector3f m_LastPlace;   ///< That was told of a body, however fast it is.
+    float m_LastFall = -1;  ///< Its speed downwards. At first it counts as rising: nobody held a bomb that is dropped.
     double m_LastSent = 0;
     double m_ToldTime = 0;
     double m_LastTimeThere = 0;

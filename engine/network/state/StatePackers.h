@@ -22,8 +22,8 @@ struct BodyMotion;
 bool PackTransform(const Transform& transform, StateSerializer& serializer);
 bool UnpackTransform(Transform& transform, StateSerializer& serializer, double sent);
 
-/// The world pose and the two velocities, in either direction. `told` is sent in place of the body's
-/// own, and is then what the state says.
+/// The world pose and the two velocities, in either direction. `told` is sent in place of the body's own, and is then
+/// what the state says.
 bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, std::optional<BodyMotion>& told);
 
 /// Whether each state is enabled, its weight and its time, in either direction. Both ends must have the same states.

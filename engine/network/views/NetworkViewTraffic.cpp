@@ -96,8 +96,8 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     Component* observed = m_Observed.Dereference();
     const bool mayPlayOn = ObjectCast<Animation>(observed);
     std::optional<BodyMotion> told = m_RestingPlace.GetTold();
-    // The others' time goes on, and with it would a body that has a speed. Its motors run on there, so they are told so
-    // again and again.
+    // When this player's time stands still, that of the others goes on, and with it would a body that has a speed. Its
+    // motors run on there, so they are told again and again.
     auto* body = GetNetworkManager().IsViewIDMine(m_ViewID) ? ObjectCast<Rigidbody>(observed) : nullptr;
     const bool standsStill = body && GetTimeManager().GetTimeScale() < kStandstill;
     const bool isHeldBack =
@@ -135,7 +135,7 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     return true;
 }
 
-// A ball that hits a crate in his hands gives it a speed. On the other screens it would fly off by that.
+// A ball that hits a crate in this player's hands gives it a speed. On the other screens it would fly off by that.
 Vector3f NetworkView::GetHeldVelocity(Rigidbody& body) {
     constexpr float kLeastSpeed = 0.5f;
     constexpr float kMostWay = 1;  // What comes back on the other side of the screen flies on there.
