@@ -49,8 +49,8 @@ struct SceneDescriptor {
     uint32_t maxIterations = 8;     ///< The most substeps of one simulate call.
     PhTimeStepMethod timeStepMethod = PhTimeStepMethod::kFixed;
 
-    const PhBounds3* maxBounds =
-        nullptr;  ///< Of the world, for the pruners and the grid that need them. It stops nothing.
+    /// Of the world, for the pruners and the grid that need them. It stops nothing.
+    const PhBounds3* maxBounds = nullptr;
     const PhSceneLimits* limits = nullptr;  ///< Expected numbers of objects. They limit nothing.
     bool groundPlane = false;               ///< Starts the scene with a static plane at y = 0.
     bool boundsPlanes = false;              ///< Starts it with six, on the faces of `maxBounds`, which no query finds.

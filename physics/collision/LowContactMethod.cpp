@@ -57,7 +57,7 @@ bool boxBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransfo
                             context.settling);
 }
 
-/// The same for a geometry and the cooked mesh that `Mesh` picks from the other.
+/// Places the first geometry, and hands it over with the cooked mesh that `Mesh` picks from the second.
 template <auto Place, auto Mesh, auto Generate>
 bool againstMesh(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
                  const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext& context) {

@@ -57,10 +57,10 @@ struct LowContactMethodContext {
     LowContactCache& threadCache;
     LowPairCache& pairCache;
     float restDepth = 0.05f;  ///< How deep the two shapes lie in each other at rest.
-    float skinWidths = 0;     ///< The sum of the two, if it is more.
-    /// The direction of gravity while two shapes that did not touch yet are about to come to rest; else zero.
+    float skinWidths = 0;     ///< The sum of the two. Thin solids lie less deep.
+    /// The direction of gravity while the two are slow enough to come to rest in each other; else zero.
     PhVec3 settling{};
-    /// Nothing for a solid that was put there, and for two that pass through each other.
+    /// Nothing for a solid that was sent there or put into another loose one, nor for two that pass through each other.
     std::optional<LowMotion> motion{};
 };
 

@@ -9,9 +9,9 @@ namespace ph {
 /// How two solids have moved in the last step.
 struct LowMotion {
     struct Turn {
-        PhVec3 center{};    ///< Where that is now.
+        PhVec3 center{};    ///< About which it turned, where that is now.
         PhVec3 rotation{};  ///< The axis times the angle.
-        PhVec3 spin{};      ///< The same of what a script turns by a velocity.
+        PhVec3 spin{};      ///< The same by its velocity, if it has no mass; else zero.
     };
 
     PhVec3 way{};  ///< Of the first one's centre, as seen from the second's.
@@ -19,7 +19,7 @@ struct LowMotion {
     /// Where the first one may leave to although it has not come from there: up, for what a script moves over a kerb.
     PhVec3 kerbExit{};
 
-    /// Less takes only the ends of what is a thousand times as long as it lies in others anywhere.
+    /// A smaller turn matters only to what is a thousand times as long as it lies deep in others.
     bool isTurning() const {
         constexpr float kLeastTurn = 1e-3f;
         return (turns[0].rotation - turns[1].rotation).lengthSquared() > square(kLeastTurn);

@@ -12,7 +12,7 @@
 namespace ph {
 namespace {
 
-/// What lies in something else at rest is no deeper in it than this share of the rest depth.
+/// What lies in something else at rest is no deeper in it than this many rest depths.
 constexpr float kSlack = 1.3f;
 /// The cosine of the steepest ground.
 constexpr float kLevel = 0.7f;

@@ -62,8 +62,8 @@ DynHandle DynAtomCreate(DynHandle context, const DynAtomDesc& desc);
 /// Releases an atom. Its body shapes, managers and constraints must be gone.
 void DynAtomDestroy(DynHandle atom);
 
-/// `ownWay` is what it has not gone along with what it stands on. If its mass has been spread differently, `before` is
-/// the pose that it would already have by that alone, which is no motion.
+/// `ownWay` is the part of the way on which nothing that it stands on took it along. If its mass has been spread
+/// differently, `before` is the pose that it would already have by that alone, which is no motion.
 void DynAtomSetPose(DynHandle atom, const PhPose& pose, const PhVec3& ownWay = {},
                     const std::optional<PhPose>& before = {});
 

@@ -175,10 +175,10 @@ void ConvexOnMesh::findEye() {
     }
 }
 
-/// Whether the solid's centre sees what the triangle would push, if that has another side, only through the front of
-/// others, which need not cut the solid. Over the hump of a slide it is behind the plane of the next stretch, and so in
-/// front of that one's underside. So is what tips over the edge of a table, whose underside would hold down the end
-/// that is still on top.
+/// Whether the triangle is the far side of something: the fronts of others, which need not cut the solid, hide from its
+/// centre all that the triangle would push. Its plane does not tell. Over the hump of a slide the centre is in front of
+/// the next stretch's underside. So is that of what tips over the edge of a table, and the underside would hold down
+/// the end that is still on top.
 bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     const PhVec3& normal = triangle.plane.normal;
     const LowArray<Facing>& facings = thread.mesh.facings;

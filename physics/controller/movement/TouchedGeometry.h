@@ -126,7 +126,7 @@ private:
         return std::span(triangles).subspan(mesh.first, mesh.count);
     }
 
-    /// For what has moved since, or may have.
+    /// Adds them to `formerPlaces`, since one may have moved.
     void recallStaticPlaces();
     void truncate(size_t recordCount, size_t triangleCount);
     void gatherStaticShapes(const Surroundings& world, const SweptVolume& volume);

@@ -48,8 +48,8 @@ public:
         return inverseMass.mass == 0 && velocity.linear.isZero() && velocity.angular.isZero();
     }
 
-    /// Whether it has been put elsewhere since the last step. A shift that is shorter than the step corrects that: an
-    /// axis is frozen, say, or a script keeps the body within bounds.
+    /// Whether it has been put elsewhere since the last step. A shift that is shorter than the way of that step only
+    /// corrects it: an axis is frozen, say, or a script keeps the body within bounds.
     bool wasPutElsewhere() const { return wasPut && hasJustMoved(); }
 
     /// Whether it was put about as far a moment before. Then it may be on its way, even if that is far.
@@ -58,9 +58,7 @@ public:
     /// Where it was before it was put where it is, if that was since the last step; else null.
     const PhPose* getFormerPose() const { return putStamp == changes.dynamicsStamp ? &formerPose : nullptr; }
 
-    /// How far it was put elsewhere when that was done last.
-    const PhVec3& getLastShift() const { return putShift; }
-    /// The same in a step. Only the latest is known.
+    /// How far it was put elsewhere in a step. Only the latest such way is known.
     PhVec3 getShiftIn(SimStamp step) const { return putStamp == step ? putShift : PhVec3(); }
     /// How much of that it has gone by itself, and not as a part of what it stands on.
     PhVec3 getOwnWayIn(SimStamp step) const { return putStamp == step ? putOwnWay : PhVec3(); }
@@ -94,7 +92,7 @@ public:
     bool isOfOneVehicleWith(const SimBodyAtom& other) const {
         return isTowedBy(other) || other.isTowedBy(*this) || (island.tower && other.isTowedBy(*island.tower));
     }
-    /// These are for what follows in that step.
+    /// Whether it was put elsewhere right before the running step. Like the next one, only for use in a step.
     bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
     /// The same for what a script moves on. Who keeps a body in the plane of a flat game hardly moves it.
     bool wasJustPutFarther() const;
@@ -107,7 +105,7 @@ public:
     bool isLoadOf(const SimBodyAtom& car) const {
         return inverseMass.mass != 0 && (wasPutBefore(car) || putShift.lengthSquared() < square(kLeastWay));
     }
-    /// Whether the other has been put elsewhere since this one was, if that ever was.
+    /// Whether the other was put elsewhere later than this one, if this one ever was.
     bool wasPutBefore(const SimBodyAtom& other) const { return putStamp < other.putStamp; }
     /// Whether the other was put elsewhere together with this one, as if they were one body.
     bool wasPutAlongWith(const SimBodyAtom& other) const;
@@ -122,11 +120,11 @@ public:
 
     /// Applies acceleration, damping and the speed limits, and lets a drive that was held up gain speed.
     void updateVelocity(const SimStepSettings& step);
+    /// What its angular velocity would then be if the torque had met this inverse inertia.
+    PhVec3 getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const;
     const PhVec3& getSpinBeforeForces() const { return spinBeforeForces; }
     /// Whether its push matters beside this speed. What is frozen along an axis, or fell asleep, also has a tiny one.
     bool isPushedLike(const PhVec3& speed) const { return push.lengthSquared() * 100 > speed.lengthSquared(); }
-    /// What its angular velocity would then be if the torque had met this inverse inertia.
-    PhVec3 getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const;
 
     /// Advances the pose with the given velocity, which need not be the atom's own. The stamp and the volumes are
     /// touched only if the pose comes out different.

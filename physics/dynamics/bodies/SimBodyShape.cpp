@@ -44,6 +44,11 @@ PhVec3 SimBodyShape::getShiftAt(const PhVec3& point, SimStamp managerStamp) cons
     return before == pose ? PhVec3() : point - before.transform(pose.inverseTransform(point));
 }
 
+PhVec3 SimBodyShape::getTurn(SimStamp managerStamp) const {
+    if (!wasPut(managerStamp)) return {};
+    return rotationBetween(getPoseBefore(managerStamp).q, (SimPoseOf(atom) * localPose).q);
+}
+
 bool SimBodyShape::isOnItsWay() const {
     const auto isOnWay = [this](const SimTrail& ofOne) {
         return ofOne.isOnItsWay(changes.dynamicsStamp, changes.stepsPerUsual);
@@ -58,11 +63,6 @@ PhPose SimBodyShape::getPoseIn(SimStamp dynamicsStamp) const {
 
 PhVec3 SimBodyShape::getWayIn(SimStamp dynamicsStamp, const PhVec3& place) const {
     return getPoseIn(dynamicsStamp).transform(place) - getPoseIn(dynamicsStamp - 1).transform(place);
-}
-
-PhVec3 SimBodyShape::getTurn(SimStamp managerStamp) const {
-    if (!wasPut(managerStamp)) return {};
-    return rotationBetween(getPoseBefore(managerStamp).q, (SimPoseOf(atom) * localPose).q);
 }
 
 PhPose SimBodyShape::getPoseBefore(SimStamp managerStamp) const {

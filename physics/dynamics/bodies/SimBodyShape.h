@@ -40,6 +40,8 @@ public:
 
     /// How far that has taken what is now at a point of the world.
     PhVec3 getShiftAt(const PhVec3& point, SimStamp managerStamp) const;
+    /// How far that has turned it.
+    PhVec3 getTurn(SimStamp managerStamp) const;
 
     /// Whether a script puts it or its atom elsewhere time and again.
     bool isOnItsWay() const;
@@ -47,9 +49,6 @@ public:
     PhPose getPoseIn(SimStamp dynamicsStamp) const;
     /// How far that has taken a place on it in that step.
     PhVec3 getWayIn(SimStamp dynamicsStamp, const PhVec3& place) const;
-
-    /// How far that has turned it.
-    PhVec3 getTurn(SimStamp managerStamp) const;
 
     /// Makes a broad-phase volume follow this body shape.
     void addVolume(uint16_t volume);

@@ -8,8 +8,9 @@ namespace ph {
 
 struct SimStepSettings;
 
-/// How joints see a body without mass that a script puts a little farther in every step: as one that moves there in
-/// this step. What hangs on it then keeps its speed, in place of being pulled after it by the correction of errors.
+/// How joints see a body that a script puts a little farther in every step, or holds in the air: as one without mass
+/// that moves there in this step. What hangs on it then keeps its speed, in place of being pulled after it by the
+/// correction of errors.
 class SimTow : public LowAllocateable {
 public:
     /// To be called in every step with where the atom was put, and from where. Tells whether it is on such a way.
@@ -26,12 +27,13 @@ public:
     bool hasJustJumped() const { return hasJumped; }
 
     SimSolverBody body;
-    /// Of a body that keeps its mass; see `SimBodyAtom::startDrive`. Joints then see the atom's own body.
+    /// Of a body that keeps its mass; see `SimBodyAtom::isDriven`. Joints then see the atom's own body.
     bool isDrive = false;
     float lostSpeed = 0;  ///< By which the load of a drive slows it down.
     float drag = 0;       ///< How much more the load took in the last step.
-    PhVec3 slowing;       ///< By `lostSpeed`, if it has no joints. The ground sees it: else it would roll a ball back.
-    PhPose pose;          ///< From which it sets off.
+    /// `lostSpeed` as a velocity, if it has no joints. Unless the ground knew of it, that would roll a ball back.
+    PhVec3 slowing;
+    PhPose pose;  ///< From which it sets off.
     PhMat34 frame;
 
 private:

@@ -104,7 +104,7 @@ void SimSweepAndPrune::setBounds(SimBoxIndex box, const PhVec3& center, const Ph
     bounds[box] = Bounds::encode(center, extents);
 }
 
-/// Both ways are insertion sorts by the new coordinates alone, so boxes that move together never pass each other.
+/// Both ways sort by the new coordinates alone, so boxes that move together never pass each other.
 /// Moving them one at a time would make a thousand bodies that fall side by side exchange places a million times per
 /// step.
 void SimSweepAndPrune::applyMoves() {

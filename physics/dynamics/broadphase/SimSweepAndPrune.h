@@ -136,7 +136,7 @@ private:
     void sortByRuns(std::span<Endpoint> endpoints, int axisIndex);
     uint32_t mergeRuns(std::span<Endpoint> endpoints, uint32_t first);
     static void sortRun(std::span<Endpoint> run);
-    /// Puts an axis in full order, as all but `sortByRuns` need it.
+    /// Puts an axis in full order, which `sortByRuns` does not.
     static void tidy(Axis& axis);
     static void index(Axis& axis);
     void displaceBatch(int axisIndex);

@@ -117,6 +117,11 @@ PhSceneLimits ApiScene::getLimits() const {
     return core->getLimits();
 }
 
+const PhProfileData* ApiScene::readProfileData(bool) {
+    const WriteLockGuard guard(writeMutex, "readProfileData");
+    return nullptr;
+}
+
 const PhDebugRenderable* ApiScene::getDebugRenderable() {
     const WriteLockGuard guard(writeMutex, "getDebugRenderable");
     if (!guard) return nullptr;

@@ -142,7 +142,6 @@ public:
     bool fetchResults(PhSimulationStatuses status, bool block, uint32_t* errorState) override;
     void flushPending() override;
     void flushCoreScene() override;
-    const PhProfileData* readProfileData(bool clear) override;
     bool isWritable() override;
     void setTiming(float maxTimestep, uint32_t maxIterations, PhTimeStepMethod method) override;
     PhSceneTiming getTiming() const override;
@@ -233,6 +232,7 @@ public:
 
     PhSceneStats getStats() override;
     PhSceneLimits getLimits() const override;
+    const PhProfileData* readProfileData(bool clear) override;
     const PhProfileReport* getProfileZone(uint32_t index) const override;
     const PhDebugRenderable* getDebugRenderable() override;
 

@@ -163,11 +163,6 @@ void ApiScene::flushPending() {
 
 void ApiScene::flushCoreScene() {}
 
-const PhProfileData* ApiScene::readProfileData(bool) {
-    const WriteLockGuard guard(writeMutex, "readProfileData");
-    return nullptr;
-}
-
 bool ApiScene::isWritable() {
     return std::unique_lock(writeMutex, std::try_to_lock).owns_lock();
 }
