@@ -124,6 +124,7 @@ private:
     ph::PhPose GetRelativePose() const;
     /// Whether the joint only was away, and nobody has moved one of its bodies against the other.
     bool IsAsItWas() const;
+    /// The same for their scales.
     bool HasItsSize() const;
     void QueueRefresh();
     /// Brings the joint of the scene up to date, if there can be one.
@@ -148,7 +149,7 @@ private:
     OfBodies m_Scales;  ///< That its anchors fit.
     Parting m_Parting;
     bool m_IsAwake = false;
-    bool m_IsOfCall = false;
+    bool m_IsOfCall = false;  ///< Made, or made anew, by a remote call.
     ListNode<Joint> m_RefreshNode{this};
     ListNode<Joint> m_OwnBodyNode{this};  ///< These two let the bodies say when their actors come and go.
     ListNode<Joint> m_ConnectedBodyNode{this};

@@ -11,7 +11,8 @@
 
 namespace vexil {
 
-/// Where a script that runs once per frame has told a kinematic body to be, and when. T is a position or a rotation.
+/// Where a script that runs once per frame, or its owner on another screen, has told a kinematic body to be, and when.
+/// T is a position or a rotation.
 template <class T>
 class MovePath {
 public:
@@ -79,8 +80,8 @@ public:
     }
 
 private:
+    /// What is fast already jumps only if it is this many times faster than before.
     static constexpr double kMostGrowth = 4;
-
     static constexpr double kLeastSeconds = 0.001;
 
     struct Point {

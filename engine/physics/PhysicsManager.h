@@ -58,9 +58,10 @@ public:
     /// Moves those that were told to follow their owner since. Seen where he has them, they would flicker on each lift.
     void LetCopiesFollowOwners();
     /// A joint's position of rest is how its bodies stand when it is made, which otherwise waits for the next step.
-    /// This does it before somebody moves them to where they have got to since. But a joint that a late call makes has
-    /// to wait.
+    /// This does it before another player's state moves them to where they have got to since. What a remote call hangs
+    /// up has to wait.
     void MakeNewJoints();
+    /// To be told before and after each remote call.
     void SetRunsCall(bool runsCall) { m_RunsCall = runsCall; }
     bool RunsCall() const { return m_RunsCall; }
     void BeforeRendererUpdate() override;

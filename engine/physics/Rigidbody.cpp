@@ -539,8 +539,8 @@ void Rigidbody::TakePosition(const Vector3f& shown, const Vector3f& carriedTo) {
     const bool jumps = !(Magnitude(place - shown) <= kLeastJump);
     const bool isHeld = NotePut(place - carriedTo, wayInAll - (carriedTo - shown));
     if (!m_IsBetweenSteps || m_IsKinematic || jumps) return PlacePosition(place);
-    const Vector3f up = isHeld ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
-    const auto goOn = [&](const Vector3f& lead) { return place + lead - up * Dot(lead, up); };
+    const Vector3f down = isHeld ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
+    const auto goOn = [&](const Vector3f& lead) { return place + lead - down * Dot(lead, down); };
     const Vector3f previous = goOn(m_PreviousPose.position - shown);
     PlacePosition(goOn(GetActorPose().position - shown));
     m_PreviousPose.position = previous;
@@ -552,14 +552,14 @@ bool Rigidbody::NotePut(const Vector3f& way, const Vector3f& wayInAll) {
            m_Actor->notePut(ToPhysics(way), ToPhysics(wayInAll), seconds);
 }
 
-// He also turns on with the ferry, but does not go on to fall over where a script keeps him upright.
+// A hero also turns on with the ferry, but does not go on to fall over where a script keeps him upright.
 void Rigidbody::TakeRotation(const Quaternionf& shown) {
     constexpr float kRounding = 1e-6f;
     const Quaternionf rotation = m_TransformPose.rotation;
     const Quaternionf putBefore = std::exchange(m_PoseTaken.rotation, rotation);
     if (putBefore == rotation || !m_IsBetweenSteps || m_IsKinematic) return PlaceRotation(rotation);
-    const Vector3f up = m_UseGravity ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
-    const auto getLevel = [&up](const Quaternionf& turn) { return up * Dot(Vector3f(turn.x, turn.y, turn.z), up); };
+    const Vector3f down = m_UseGravity ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
+    const auto getLevel = [&](const Quaternionf& turn) { return down * Dot(Vector3f(turn.x, turn.y, turn.z), down); };
     const Quaternionf put = rotation * Inverse(putBefore);
     const bool staysUpright = Magnitude(Vector3f(put.x, put.y, put.z) - getLevel(put)) < kRounding;
     const auto turnOn = [&](const Quaternionf& other) {

@@ -84,7 +84,7 @@ public:
     /// For the next step.
     void AddForceAndTorque(const Vector3f& force, const Vector3f& torque);
 
-    /// It has only now been put where it was when calls hung it up.
+    /// For the joints that remote calls have made: only now has it been put where it was then.
     void RemakeJointsOfCalls();
 
     bool IsSleeping() const;
@@ -194,14 +194,14 @@ private:
     Pose m_TransformPose;        ///< As it was last read or written.
     Pose m_LocalPose;            ///< The same, relative to its parent.
     Pose m_PreviousPose;         ///< In physics, before the last step.
-    Pose m_PoseTaken;            ///< Where the transform was last put.
+    Pose m_PoseTaken;            ///< Where scripts last put it.
     Vector3f m_WayTaken;         ///< How far scripts have moved a dynamic body since the last step.
     Vector3f m_HeldVelocity;     ///< With which it goes on when it has a size again.
     Vector3f m_HeldSpin;         ///< The same for its angular velocity.
-    double m_ChangeTime = 0;     ///< When a transform last moved it.
-    double m_PutTime = 0;        ///< The same, of the change before that was taken.
-    double m_LastFollowed = -1;  ///< In which frame it followed its owner.
-    double m_LastCarried = -1;   ///< Of the frame clock.
+    double m_ChangeTime = 0;     ///< When it was last put, or its transform changed.
+    double m_PutTime = 0;        ///< The `m_ChangeTime` of the last `NotePut`.
+    double m_LastFollowed = -1;  ///< By the frame clock: when it last followed its owner.
+    double m_LastCarried = -1;   ///< The same: when a transform above last took it along.
 
     MovePath<Vector3f> m_PositionPath;
     MovePath<Quaternionf> m_RotationPath;

@@ -134,7 +134,7 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
 
     SetFather(parent);
     if (keep == Keep::kWorldPose) {
-        m_LocalPosition = Vector3f::kZero;  // Of its former parent's, a flat one would keep a part.
+        m_LocalPosition = Vector3f::kZero;  // A flat parent would keep a part of the place in the former one.
         SetRotation(worldRotation);
         SetPosition(worldPosition);
         const Vector3f byParents = GetScaleByParents();

@@ -130,7 +130,7 @@ private:
     bool m_IsDue = false;      ///< In this frame, it has not yet walked.
     bool m_HasRidden = false;  ///< In this frame, with its vehicle.
     bool m_HasWalked = false;  ///< In this frame.
-    bool m_IsBorne = false;    ///< Only while it makes its bearer's way.
+    bool m_IsBorne = false;    ///< See `IsBorne`.
     bool m_FollowsOwner = false;
     bool m_IsCopy = false;  ///< Of another player's character. Two who see each other late would never part.
     ph::ControllerCollisionFlags m_CollisionFlags;

@@ -57,7 +57,9 @@ private:
         int slot;  ///< 0 in a static batch, whose sub-meshes may be drawn in any order.
         InstanceID material;
         int passIndex;
-        float distance;  ///< Only its order means anything. What only hides comes before all that could lie behind it.
+        /// Only its order means anything. Among the transparent ones, a pass that only hides comes first, as if it were
+        /// the farthest.
+        float distance;
         uint32_t objectIndex;
         bool mustDrawAlone;  ///< Batching some passes of an object and not others would make them fight over depth.
     };
