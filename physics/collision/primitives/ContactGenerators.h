@@ -8,16 +8,16 @@
 
 namespace ph {
 
-/// One contact midway between the surfaces. Spheres that only touch give none.
+/// One contact between the surfaces, nearer to that of the smaller sphere. Touching gives none.
 bool LowContactSphereSphere(const PhSphere& a, const PhSphere& b, LowContactCallback& callback);
 
 /// One contact at the sphere's deepest point, also when it only touches.
 bool LowContactSpherePlane(const PhSphere& sphere, const PhPlane& plane, LowContactCallback& callback);
 
-/// One contact on the sphere's surface. Touching gives none.
+/// One contact between the surfaces, nearer to that of the smaller radius. Touching gives none.
 bool LowContactSphereCapsule(const PhSphere& sphere, const PhCapsule& capsule, LowContactCallback& callback);
 
-/// One contact on the box's surface, also when they only touch; at the sphere's centre when that is inside the box.
+/// One contact at the sphere's deepest point, also when they only touch.
 bool LowContactSphereBox(const PhSphere& sphere, const PhBox& box, float restDepth, LowContactCallback& callback);
 
 /// One contact for each cap that reaches into the plane.
