@@ -42,7 +42,7 @@ public:
 
     bool isTouching() const { return touching; }
 
-    /// Whether `SimSeam` must see the contacts of the last update.
+    /// Whether the two have just met, or were at a seam before, so that `SimSeam` must see their contacts.
     bool mayBeAtSeam() const { return isNearSeam; }
 
     /// Whether the load slid into the other from beside when they met. Few have, so it is worth asking first.

@@ -45,9 +45,9 @@ void SimD6LinearRows::addDrives() const {
 
         const bool drivesPosition = drive.type.has(DynD6DriveBit::kPosition);
         const float error = drivesPosition ? position - joint.drivePose.p[i] : 0;
-        // Both sides are pushed at the anchor that is driven. Else the two pushes would make a torque, or turn side 1.
-        const bool actsAtAnchor0 = drivesPosition && rows.context.step.drivesAtOwnAnchors;
-        SimSoftRow& row = rows.addLinear(-axis(i), actsAtAnchor0 ? arm0 : arm0ToAnchor1(), arm1, error);
+        // Both sides are pushed at anchor 1. Else the two pushes would make a torque, or turn side 1.
+        const bool isAtOwnAnchors = drivesPosition && rows.context.step.drivesAtOwnAnchors;
+        SimSoftRow& row = rows.addLinear(-axis(i), isAtOwnAnchors ? arm0 : arm0ToAnchor1(), arm1, error);
         if (drivesPosition) rows.makePositionDrive(row, drive);
         if (drive.type.has(DynD6DriveBit::kVelocity)) rows.makeVelocityDrive(row, drive, velocity);
         rows.startFromLast(row, SimD6SoftImpulses::kLinearDrives + i);

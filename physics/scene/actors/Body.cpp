@@ -444,7 +444,7 @@ bool Body::notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds) {
     const Puts put{dot(way, down), dot(wayInAll, down), seconds, step.actorPose.inverseRotate(way),
                    step.actorPose.inverseRotate(wayInAll)};
     hold.puts = {hold.puts.way + put.way, hold.puts.wayInAll + put.wayInAll, hold.puts.seconds + seconds,
-                 hold.puts.ownWay + put.ownWay, hold.puts.ownWayInAll + put.ownWayInAll};
+                 hold.puts.localWay + put.localWay, hold.puts.localWayInAll + put.localWayInAll};
     hold.wayAside += way - down * put.way;
     hold.isNoted = true;
     // What was sent elsewhere and is kept there is not yet known as held.
@@ -459,19 +459,19 @@ void Body::judgePuts() {
     constexpr float kMuchSteadier = 7;
     constexpr float kRounding = 0.005f;
     constexpr float kLeastFall = 3;
-    const auto [way, wayInAll, seconds, ownWay, ownWayInAll] = std::exchange(hold.puts, {});
+    const auto [way, wayInAll, seconds, localWay, localWayInAll] = std::exchange(hold.puts, {});
     if (seconds == 0 || seconds > kLongestPause) return hold.letGo();
     // A frame may also take long. What is held is so as much as before.
     if (seconds > kLongestFrame) return;
     float change = std::fabs(way / seconds - std::exchange(hold.speed, way / seconds));
-    const float ownChange = (ownWay / seconds - std::exchange(hold.ownVelocity, ownWay / seconds)).length();
+    const float localChange = (localWay / seconds - std::exchange(hold.localVelocity, localWay / seconds)).length();
     float changeInAll = std::fabs(wayInAll / seconds - std::exchange(hold.speedInAll, wayInAll / seconds));
-    const float ownChangeInAll =
-        (ownWayInAll / seconds - std::exchange(hold.ownVelocityInAll, ownWayInAll / seconds)).length();
+    const float localChangeInAll =
+        (localWayInAll / seconds - std::exchange(hold.localVelocityInAll, localWayInAll / seconds)).length();
     // The ground, not the script, says how high a car is that drives on it. And where it leaps, a script that only
     // moves it on along its nose leaves it to fall.
     const PhVec3& gravity = getScene().getGravity();
-    const bool isLeftToFall = ownChange < gravity.length() * seconds / 2;
+    const bool isLeftToFall = localChange < gravity.length() * seconds / 2;
     const float fallSpeed = dot(step.velocity.linear, gravity.unit());
     if (!hold.isOn && (isLeftToFall || (fallSpeed < kLeastFall && isTouchingBelow()))) {
         hold.votes = 0;
@@ -479,9 +479,9 @@ void Body::judgePuts() {
     }
     // A lake may have held what a script now drives up its bank, steadily along a nose that rises. What flies along its
     // nose by a path is as steady in both, and what runs into a wall keeps its height.
-    if (hold.isOn && kMuchSteadier * ownChange < ownChangeInAll) {
-        change = ownChange;
-        changeInAll = std::min(changeInAll, ownChangeInAll);
+    if (hold.isOn && kMuchSteadier * localChange < localChangeInAll) {
+        change = localChange;
+        changeInAll = std::min(changeInAll, localChangeInAll);
     }
     // What speeds up against its weight, such as a rocket, looks a little like it. In doubt all stays as it was.
     changeInAll *= hold.isOn ? 1 / kDoubt : kDoubt;
@@ -561,7 +561,7 @@ bool Body::isStretched() const {
     });
 }
 
-bool Body::isDriven() const {
+bool Body::hasRunningMotor() const {
     return std::ranges::any_of(getInteractions(), [](const FwInteraction* interaction) {
         return interaction->getType() == InteractionType::kJoint && jointOf(*interaction).isDriving();
     });
@@ -592,7 +592,7 @@ void Body::towJoints(bool on) {
     if (std::exchange(jointHold, hold) != hold) DynAtomSetInt(atom, DynAtomInt::kHold, static_cast<uint32_t>(hold));
 }
 
-void Body::applyKinematicTarget(const SubstepTime& time) {
+void Body::followScript(const SubstepTime& time) {
     if (!isKinematic()) {
         if (!poseBeforePut) return stayAsPut();
         // Once, however many frames there were since the last step.
@@ -827,7 +827,7 @@ bool Body::isSwinging(float dt) {
     const float turn = rotationBetween(dozeOrientation, step.comPose.q).length();
     return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval ||
            (turn > kNoticeableShare * std::sqrt(sleep.angularVelocitySquared) * kDozeInterval &&
-            (isDriven() || !isTouchingBelow()));
+            (hasRunningMotor() || !isTouchingBelow()));
 }
 
 // What is knocked nearly over is as slow as a sleeper where it turns back, and must not stay on its edge. Its pace

@@ -51,7 +51,8 @@ enum class PoseView : uint8_t { kPublished, kStep };
 /// A dynamic or kinematic rigid body, mirrored in one low-level atom.
 ///
 /// It keeps its motion twice. The getters answer with the published pose and velocities, which change only when they
-/// are set and when results are fetched; the step works on a copy of its own. No setter wakes the body.
+/// are set and when results are fetched; the step works on a copy of its own. Of the setters, only
+/// `setWakeCounter` wakes the body, and `setBodyFlags` if that lets it go.
 class Body final : public RbActor {
 public:
     /// Use `Scene::createBody`.
@@ -64,8 +65,9 @@ public:
     void setGlobalPose(const PhPose& pose) { teleport(pose.q, pose.p); }
     void setGlobalPosition(const PhVec3& position) { teleport(std::nullopt, position); }
     void setGlobalOrientation(const PhQuat& orientation) { teleport(orientation, std::nullopt); }
+    /// Both belong to `PhActor::notePut`.
     void noteOwnWay(const PhVec3& way) { ownWay += way; }
-    bool notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds);  ///< See `PhActor`.
+    bool notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds);
 
     /// Kinematic bodies only: travel there during the next simulate call, pushing what is in the way.
     void moveGlobalPose(const PhPose& pose);
@@ -218,8 +220,8 @@ private:
         float way = 0;       ///< From where the script saw it.
         float wayInAll = 0;  ///< From where the script had put it before.
         float seconds = 0;
-        PhVec3 ownWay;  ///< All of `way`, as the body sees it.
-        PhVec3 ownWayInAll;
+        PhVec3 localWay;  ///< All of `way`, not only down, in the frame of the body.
+        PhVec3 localWayInAll;
     };
 
     /// A script may say how high a body is, or add to that. It says what is steadier: how fast the height at which it
@@ -236,8 +238,8 @@ private:
         PhVec3 wayAside;  ///< The rest of their way, without what took the body along.
         float speed = 0;  ///< Before that: `way` and `wayInAll` per second.
         float speedInAll = 0;
-        PhVec3 ownVelocity;  ///< `ownWay` per second.
-        PhVec3 ownVelocityInAll;
+        PhVec3 localVelocity;  ///< `localWay` per second.
+        PhVec3 localVelocityInAll;
         float votes = 0;  ///< Of the latest steps. Negative ones say that it is held.
         bool isOn = false;
         bool isNoted = false;     ///< By the script, for the next put.
@@ -262,7 +264,8 @@ private:
     void weighForces(float callTime);
 
     // One substep, in the order of the calls.
-    void applyKinematicTarget(const SubstepTime& time);
+    /// Has a kinematic body set out for its target, and another one heed how a script has put it elsewhere.
+    void followScript(const SubstepTime& time);
     void sendPoseAndVelocity();
     void sendForces(const SubstepTime& time);
     void afterIntegration(const SubstepTime& time);
@@ -297,7 +300,7 @@ private:
     /// Whether a joint on it has come apart by a good part of its size.
     bool isStretched() const;
     bool isTouching() const;
-    bool isDriven() const;         ///< By the motor of a joint.
+    bool hasRunningMotor() const;  ///< In one of its joints.
     bool isTouchingBelow() const;  ///< The load on a platform does not hold it up.
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
@@ -323,7 +326,7 @@ private:
     DynHandle atom;
     float wakeCounter;
     SleepSettings sleep;
-    PhVec3 dozePosition;     ///< Where the body was when it began to doze off.
+    PhVec3 dozePosition;     ///< Where the body was when it last moved.
     PhVec3 dozeMiddle;       ///< Where it was halfway from there to its sleep.
     PhQuat dozeOrientation;  ///< From which the body has turned since it last moved.
     StepState step;

@@ -65,8 +65,8 @@ LowGeometry TriangleMeshShape::getLowGeometry() const {
     return LowGeometry::triangles(*mesh, getMeshFlags().has(PhMeshShapeFlag::kSmoothSphereCollisions));
 }
 
-/// Most of all where the mesh is thinnest, as a floor is from above. One that moves keeps awake whatever is in its
-/// reach.
+/// They reach farthest where the mesh is thinnest, as a floor is from above. One that moves keeps awake whatever is in
+/// its reach, so that is shorter.
 PhBounds3 TriangleMeshShape::getVolumeBounds() const {
     constexpr float kReachOfSkins = 12;
     const float reachAcross = getBody() == nullptr ? 100.0f : 24.0f;

@@ -212,7 +212,7 @@ bool ShapeInstancePair::modifyContact(DynHandle contact) const {
 }
 
 void ShapeInstancePair::writeContact(ActorPairReport& report, const SolvedContact& contact) const {
-    // Taking the skin off again leaves rounding noise on contacts that just touch.
+    // Taking the depth at rest off again leaves rounding noise on contacts that just touch.
     constexpr float kSeparationNoise = 2e-6f;
     const float separation = contact.positionError - getRestDepth();
     const float inverseTimestep = getScene().getInverseTimestep();

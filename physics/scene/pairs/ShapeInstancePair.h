@@ -87,7 +87,7 @@ protected:
     struct SolvedContact {
         PhVec3 point;
         PhVec3 normal;
-        float positionError;  ///< The separation plus both skins.
+        float positionError;  ///< The separation plus the depth at rest.
         Features features;
         float normalImpulse = 0;
         PhVec3 frictionImpulse{};

@@ -111,8 +111,7 @@ struct CoreShapeDesc {
 };
 
 /// A piece of an actor's collision geometry. It is mirrored in the low-level layer for the step, and listed in the
-/// scene's pruners for queries. A change reaches queries at once and the shape's pairs at the next substep; none wakes
-/// the actor.
+/// scene's pruners for queries. A change reaches queries at once and the shape's pairs at the next substep.
 class Shape : public Spatial::Prunable, public FwVolume, public PhAllocateable<> {
 public:
     ~Shape() override;

@@ -49,7 +49,7 @@ void RevoluteJoint::createHinge() {
     DynD6JointDesc desc{.frame0 = getD6Frame(0),
                         .frame1 = getD6Frame(1),
                         .motions = {kLocked, kLocked, kLocked, kFree, kLocked, kLocked}};
-    // A range of two turns or more is never reached, and the solver's tangents of it would wrap around.
+    // A range of a turn or more is never left, and from two turns on the solver's tangents of it would wrap around.
     const auto& [low, high] = settings.limit;
     if (settings.flags.has(PhRevoluteFlag::kLimit) && high.value - low.value < 4 * kPi) {
         // The twist is measured from the middle of the range, which may then reach past half a turn. It runs against
