@@ -58,8 +58,9 @@ TEST(ScriptHost, AnExceptionIsBlamedOnTheFirstLineOfTheGamesOwnCode) {
 
 TEST(ScriptHost, ACrashOfTheEngineTellsWhichCallsLedThere) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    // A sanitizer's list looks different, and newer linkers keep the name of `main` to themselves.
-    constexpr const char* kOutermostCall = "[( ](main|__libc_start_main)[+ ]";
+    // Newer linkers keep the name of `main` to themselves. A sanitizer's own list may break off: its search for names
+    // can take more room than the runtime gives to handlers of signals.
+    constexpr const char* kOutermostCall = "[( ](main|__libc_start_main)[+ ]|Sanitizer";
     for (const int signal : {SIGSEGV, SIGABRT}) EXPECT_DEATH(std::raise(signal), kOutermostCall) << signal;
     ScriptTestEngine engine;
     EXPECT_DEATH(CallScript("Wrecker", "Wreck"), "Wrecker.Wreck\n|Sanitizer");
