@@ -115,19 +115,20 @@ private:
         LowCachedTransform before = poses[0];
         before.t -= stretch;
         method(g0, g1, before, poses[1], list, context);
-        const bool isFirst = reachOf(g0) < reachOf(g1);
+        const bool smallerIsFirst = reachOf(g0) < reachOf(g1);
         // Held by a corner alone, it would be spun rather than stopped.
         if (!contacts.empty() && !stretch.isZero()) {
             LowContact middle = deepest();
-            const PhVec3 corner = std::exchange(middle.point, isFirst ? middleOf(g0, before) : middleOf(g1, poses[1]));
+            const PhVec3 corner =
+                std::exchange(middle.point, smallerIsFirst ? middleOf(g0, before) : middleOf(g1, poses[1]));
             // The other may turn toward it faster than they met: a roller would throw a board into the air.
-            const PhVec3 spin = isFirst ? motion.turns[1].spin : -motion.turns[0].spin;
+            const PhVec3 spin = smallerIsFirst ? motion.turns[1].spin : -motion.turns[0].spin;
             const float push = dot(cross(spin, middle.point - corner), middle.normal);
             if (push <= std::max(-dot(motion.way, middle.normal), 0.0f)) contacts.push_back(middle);
         }
         for (LowContact& contact : contacts) {
             // The smaller one is held where it is now. Beside it, a floor would turn a crate that was drawn along it.
-            if (isFirst) contact.point += stretch;
+            if (smallerIsFirst) contact.point += stretch;
             contact.separation += dot(stretch, contact.normal);
         }
         return !contacts.empty();

@@ -94,7 +94,7 @@ private:
     float getGap(const PhVec3& normal) const;
     bool isGround(const PhVec3& normal) const;
 
-    /// Nothing when the first try met steep ground.
+    /// Nothing where it comes down on steep ground. Only the second try makes do with that.
     std::optional<ControllerCollisionFlags> runPasses(const PhVec3& displacement);
     /// Takes from a capsule's long move the part that is possible in short strides.
     ControllerCollisionFlags goInShortStrides(PhVec3& displacement);
@@ -116,8 +116,8 @@ private:
     SweptVolume volume;
     PhVec3 yielded;
     const float minDistance;
-    bool notifiesHits = true;  ///< Only in the very first try.
-    bool secondTry = false;
+    bool notifiesHits = true;       ///< Only in the very first try.
+    bool secondTry = false;         ///< For what the strides have left: without the lift, and steep slopes are walls.
     std::optional<Landing> ground;  ///< On which a later try came down.
 };
 
