@@ -18,7 +18,7 @@ void Quit(int) {
     std::raise(SIGTERM);
 }
 
-/// A script in an endless loop never lets the game quit. So after a second Ctrl-C it has only a moment left for it.
+/// A script in an endless loop never lets the game quit, so a second Ctrl-C ends the process after a moment.
 void QuitOrEnd(int signal) {
     static volatile std::sig_atomic_t count = 0;
     count = count + 1;

@@ -25,8 +25,8 @@ public:
     int getDriverCount() const;
     SpeakerMode getSpeakerMode(int driver) const;
 
-    /// Keeps the device that was open if the new one cannot be. `mixer` must last until `close`. The
-    /// host's two buffers share `bufferCount` blocks.
+    /// Keeps the device that was open if the new one cannot be. `mixer` must last until `close`. The host's two buffers
+    /// share `bufferCount` blocks.
     CHIME_RESULT open(int driver, Mixer& mixer, int bufferCount);
     void close();
     /// Whether the device that was open is gone, as when it is unplugged or the host's sound server restarts.

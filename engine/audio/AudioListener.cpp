@@ -11,7 +11,7 @@ void AudioListener::InitializeClass() {
 }
 
 void AudioListener::AddToManager() {
-    // Cameras that ride along take turns, and the sounds must not hear it.
+    // Cameras that ride along take turns, and the pitch of sounds must not jump when they do.
     const AudioListener* former = GetAudioManager().GetEars();
     BeginFollowing(former ? former->GetVelocity() : Vector3f::kZero);
     GetAudioManager().AddListener(m_Node);

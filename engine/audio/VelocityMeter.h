@@ -31,14 +31,14 @@ private:
         explicit Readings(const Vector3f& velocity = {}) : latest(velocity) { earlier.fill(velocity); }
 
         void Add(const Vector3f& velocity);
-        /// What three of them agree on. Otherwise the second slowest, as each state of another player's car moves that
-        /// back or forth a little, or nothing if they do not go the same way.
+        /// What three of them agree on; else the second slowest, since each message about another player's car also
+        /// shifts it a little; and nothing if one goes the opposite way.
         Vector3f GetConfirmed() const;
 
         Vector3f latest;
-        std::array<Vector3f, 3> earlier;  ///< From the last one on.
+        std::array<Vector3f, 3> earlier;  ///< The newest first.
         uint8_t departures = 0;           ///< From rest, a bit for each of the last eight.
-        bool goesInSteps = false;         ///< Such a way tells no speed.
+        bool goesInSteps = false;         ///< With rests between them, which tells no speed.
         bool isEmpty = true;
     };
 

@@ -30,7 +30,7 @@ public:
     void Show();
     /// The rows run from the bottom.
     void SetIcon(std::span<const ColorRGBA32> pixels, int width);
-    /// Fills what the picture leaves of the window; without one that is black. It is the bar on the right, from the
+    /// Fills what the picture leaves of the window, which is black without it. It is the bar on the right, from the
     /// picture's edge outward and as high as the picture; the other sides mirror and turn it. The rows run from the
     /// bottom.
     void SetFrame(std::span<const ColorRGBA32> pixels, int width);

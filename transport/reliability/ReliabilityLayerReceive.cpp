@@ -116,7 +116,7 @@ void ReliabilityLayer::ProcessMessage(const InternalPacket& packet, TimeUS now) 
     if (outcome.processedBytes == 0) return;
 
     m_Metrics[UserBytesReceivedProcessed].Push(now, outcome.processedBytes);
-    // The application may be busy with a long message for a while, so its sender hears of it first.
+    // To handle a long message may take a while, so its sender hears first that it has come.
     if (packet.IsSplit()) SendAcks(now);
 }
 

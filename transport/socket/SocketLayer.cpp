@@ -167,7 +167,7 @@ bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to, uint32_t
         sent = Send(descriptor, datagram, to, sourceIp);
     } while (sent == 0 || (sent < 0 && errno == EINTR));
 
-    // One that is too long for the way was meant to find that out, and a full link loses some anywhere.
+    // One that is too long for the way was meant to find that out, and a full link loses some anyway.
     if (sent < 0 && errno != EMSGSIZE && errno != EAGAIN) ReportSendError(static_cast<int>(sent), datagram);
     return sent > 0;
 }

@@ -33,9 +33,9 @@ public:
     CHIME_RESULT stop() const;
     CHIME_RESULT setPaused(bool paused) const;
     CHIME_RESULT getPaused(bool& paused) const;
-    /// Holds the channel back until the mixer's clock reaches `startClock`, to the frame. At a frequency of 0
-    /// and in a paused group this start draws no nearer. While only the channel is paused it does, so that several can
-    /// be made ready for one clock.
+    /// Holds the channel back until the mixer's clock reaches `startClock`, to the frame. At a frequency of 0 and in a
+    /// paused group this start draws no nearer. While only the channel is paused it does, so that several can be made
+    /// ready for one clock.
     CHIME_RESULT setDelay(uint64_t startClock) const;
     CHIME_RESULT getDelay(uint64_t& startClock) const;
     /// Lets the channel sound as it does now, whatever else is set from here on, until the mixer's clock reaches

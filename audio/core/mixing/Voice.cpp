@@ -120,7 +120,7 @@ void Voice::jumpTo(uint32_t frame) {
     cut();
     // The beginning of a sound needs no help, wherever it comes from.
     m_IsFresh = frame == 0 && effects.isEmpty();
-    if (m_IsFresh) effects.clear();  // What has left is not heard any more.
+    if (m_IsFresh) effects.clear();  // An effect that has left must not fade out into it.
     m_Playhead.frame = frame;
     m_Playhead.isReturning = false;
     m_Fraction = 0;

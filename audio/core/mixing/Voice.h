@@ -142,7 +142,7 @@ private:
     uint64_t m_EndClock = UINT64_MAX;  ///< From here on it fades out.
     bool m_IsFresh = true;             ///< Nothing of the sound has been heard or passed over.
     bool m_IsHeld = false;
-    bool m_IsCut = false;  ///< Before its effects, since the last block.
+    bool m_IsCut = false;  ///< The sound has jumped since the last block, and its effects have yet to be told.
     SpeakerFrame m_LastOutput{};
 };
 

@@ -80,7 +80,7 @@ GraphicsCaps GraphicsCaps::Probe() {
     GraphicsCaps caps;
     caps.textureUnitCount = std::clamp(GetGLInteger(GL_MAX_TEXTURE_UNITS, caps.textureUnitCount), 1, kMaxTextureUnits);
     caps.maxTextureSize = GetGLInteger(GL_MAX_TEXTURE_SIZE, caps.maxTextureSize);
-    // Such a texture has a renderbuffer for its depth.
+    // A render texture keeps its depth in a renderbuffer.
     caps.maxRenderTextureSize =
         std::min(caps.maxTextureSize, GetGLInteger(GL_MAX_RENDERBUFFER_SIZE_OES, caps.maxRenderTextureSize));
     caps.hasAnisotropicFiltering = IsGLExtensionSupported("GL_EXT_texture_filter_anisotropic");

@@ -20,7 +20,7 @@ constexpr int kMaxNestedInstantiations = 100;
 /// So many calls are refused before the whole recursion is ended.
 constexpr int kMaxRefusals = 20;
 
-/// Each takes milliseconds, because the runtime walks the whole stack.
+/// To log one takes milliseconds, because the runtime walks the whole stack.
 constexpr int kMaxExceptionsAfterRefusal = 10;
 
 /// The stack grows down. Its last quarter is kept for the engine, whose walks of a hierarchy are recursive.
@@ -35,7 +35,7 @@ struct StackLimit {
 constinit thread_local StackLimit gLimit;
 constinit thread_local int gScriptCalls = 0;     ///< That are under way.
 constinit thread_local int gInstantiations = 0;  ///< The same.
-constinit thread_local int gRefusals = 0;        ///< Since the outermost of them began.
+constinit thread_local int gRefusals = 0;        ///< Since the outermost script call began.
 constinit thread_local int gExceptionsAfterRefusal = 0;
 
 StackLimit MeasureStack() {

@@ -18,7 +18,7 @@ using enum FieldKind;
 
 std::mutex gMutex;
 std::unordered_map<MonoClass*, StoredClass> gClasses;
-std::unordered_map<MonoClass*, std::vector<MonoClassField*>> gStaticFields;  ///< Of all scripts, by type.
+std::unordered_map<MonoClass*, std::vector<MonoClassField*>> gStaticFields;  ///< Of all assemblies, by type.
 
 bool IsStored(MonoClass* klass, MonoClassField* field, bool storesPrivateFields) {
     constexpr uint32_t kNeverStored =
@@ -92,9 +92,9 @@ void ListStaticFields() {
     }
 }
 
-/// Adds the static fields of that type, or of one derived from it, in any class of the scripts. A generic class itself
-/// has no values in them. What a static collection holds does not count: it may be a register that objects enter when
-/// they are made.
+/// Adds the static fields of that type, or of one derived from it, in any class of the engine or the scripts. A generic
+/// class itself has no values in them. What a static collection holds does not count: it may be a register that objects
+/// enter when they are made.
 void AddStaticFields(MonoClass* type, std::vector<MonoClassField*>& found) {
     if (gStaticFields.empty()) ListStaticFields();
     for (const auto& [held, fields] : gStaticFields) {

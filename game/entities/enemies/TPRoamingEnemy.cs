@@ -41,7 +41,7 @@ public abstract class TPRoamingEnemy : TPEnemy
             Survives(TPGameState.ScreenBlastDamage);
     }
 
-    /// Walks and rests in turn. Only the mite does so of its own accord.
+    /// Walks and rests in turn, as only the mite does.
     public IEnumerator WanderLoop()
     {
         while (true)
@@ -157,7 +157,7 @@ public abstract class TPRoamingEnemy : TPEnemy
     {
         yield return code.StartHere();
         float seconds = Random.Range(Kind.shortestPull, Kind.longestPull);
-        // By this much and not to that place, or whoever is thrown aside on his way down from a leap would stay in the air.
+        // An offset and no place, or whoever is thrown aside as he comes down from a leap would stay in the air.
         Vector3 way = TPGameState.shelterCentre.OnGround() + targetOffset - cachedTransform.position;
         yield return code.MoveByEaseIn(way, seconds);
     }

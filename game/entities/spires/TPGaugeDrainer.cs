@@ -1,7 +1,7 @@
 using System.Collections;
 using VexilEngine;
 
-/// Something that stands on the stage and drains the beacon in bursts. Destroying it gives part of what it took back;
+/// Something that stands on the stage and drains the beacon in bursts. Destroying it gives back part of what it took;
 /// if it finds the gauge empty, the game is over.
 public abstract class TPGaugeDrainer : TPActor
 {
@@ -24,7 +24,7 @@ public abstract class TPGaugeDrainer : TPActor
 
     public int HitPoints { get; set; }
 
-    /// Gauge points that it has fallen for but not given back yet.
+    /// Gauge points that it has yet to give back, once it is destroyed.
     public int Owed { get; private set; }
 
     protected abstract int StartHitPoints { get; }

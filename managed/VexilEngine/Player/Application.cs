@@ -198,7 +198,7 @@ namespace VexilEngine
 
         private static void RegisterLogCallback(LogCallback handler, bool threaded)
         {
-            // First hands the entries that still wait to the handler before.
+            // This first hands the entries that still wait to the former handler.
             SetLogCallbackDefined(handler != null, threaded);
             s_LogCallback = handler;
         }

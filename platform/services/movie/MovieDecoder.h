@@ -7,8 +7,8 @@
 
 namespace vexil {
 
-/// Reads a movie on a thread of its own, a little ahead of what has been taken from it. The end of the decoder never
-/// waits for the network.
+/// Reads a movie on a thread of its own, a little ahead of what has been taken from it. Its destructor takes 0.1 s at
+/// most, however slow the network.
 class MovieDecoder {
 public:
     struct Progress {

@@ -26,8 +26,8 @@ constexpr long kMostIdleConnections = 8;
 constexpr int kMostUnansweredPerHost = 8;
 /// Of a hundred long downloads the first are to arrive soon, and not all of them at the end.
 constexpr int kMostTransfersPerHost = 24;
-/// A host that leaves the last of them without an answer for so long may wait for news, and is asked once more. One
-/// that is just slow is not: within the timeout it has time for all of them.
+/// A host that has not answered the last of them after so long may be holding its answers back until there is news, so
+/// it is sent one more. One that is just slow still has time for all of them within the timeout.
 constexpr double kPatience = WebConnection::kStallTimeout / kMostUnansweredPerHost;
 
 /// Whether a server has packed its response, and not just named an encoding that is none, such as "UTF-8".

@@ -66,7 +66,7 @@ void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets) {
             if (property == declared.end()) value.Fail("the shader has no property '" + key + "'");
             AddProperty(material["m_SavedProperties"], *property, value, findPicture);
         }
-        // What scripts change lasts, and the pictures that they put there stay loaded, only if it has a saved value.
+        // Only a property with a saved value keeps what scripts set, and keeps a picture that they put there loaded.
         for (const ParserProperty& property : declared) {
             if (!source.Find(property.name)) AddDefault(material["m_SavedProperties"], property);
         }
