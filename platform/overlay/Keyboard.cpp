@@ -39,7 +39,7 @@ std::vector<Vector2f> LayOut(const std::vector<std::string_view>& characters, in
     return places;
 }
 
-/// Moves a text no further than it takes to show the caret, and none of it away for an empty `room`.
+/// Moves a text no further than it takes to show the caret, and not so far that a part of `room` stays empty.
 float Scroll(float scroll, float caret, float end, float room) {
     return std::clamp(std::min(scroll, std::max(end - room, 0.0f)), caret - room, caret);
 }

@@ -182,7 +182,7 @@ struct MovieReader::Track {
     double time = 0;
     double sureTime = 0;  ///< No later frame is due before it.
     double endTime = 0;
-    double packetDuration = 0;  ///< Of the latest picture, which may be held; 0 if the file does not say.
+    double packetDuration = 0;  ///< Of the latest picture, which may be a still; 0 if the file does not say.
 };
 
 MovieReader::MovieReader(const std::string& url, const std::atomic<bool>& isCancelled, Sink sink)

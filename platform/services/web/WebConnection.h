@@ -55,7 +55,7 @@ private:
     double m_LastProgressTime;
     size_t m_BytesThisTurn = 0;
     bool m_IsPaused = false;  ///< Until the next turn.
-    bool m_Unpacks = true;
+    bool m_Unpacks = true;    ///< Until the server names an encoding that is none.
     std::string m_ResponseURL;
     long m_Status = 0;
     std::string m_ContentType;

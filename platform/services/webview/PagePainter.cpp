@@ -42,7 +42,7 @@ litehtml::web_color GetInk(litehtml::web_color color) {
     return isUnknown ? litehtml::web_color() : color;
 }
 
-/// What follows this mark in the address of a background's picture.
+/// The opacity that follows this mark in the address of a background's picture.
 float GetMarked(const std::string& address, std::string_view mark, float otherwise) {
     const size_t at = address.find(mark);
     return at == std::string::npos ? otherwise : Clamp01(std::strtof(&address[at + mark.size()], nullptr));
@@ -93,7 +93,7 @@ public:
     }
 };
 
-/// One that may be faded and keep its shape in its place. litehtml knows neither `opacity` nor `object-fit`.
+/// A picture that may be faded, and keep its shape in its place. litehtml knows neither `opacity` nor `object-fit`.
 class Photo final : public litehtml::el_image {
 public:
     using el_image::el_image;

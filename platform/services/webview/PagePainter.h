@@ -14,6 +14,7 @@ public:
     /// For one layout of the page at `url`.
     PagePainter(std::string url, PageResources& resources) : m_Resources(resources), m_BaseURL(std::move(url)) {}
 
+    /// One that hides what is beyond its edges.
     struct ClippedBox {
         litehtml::position contents;
         litehtml::margins padding;

@@ -20,11 +20,12 @@ namespace vexil {
 namespace {
 
 constexpr const char* kNeverTrue = "(max-width: 0px)";  ///< As the condition of an @media rule.
-/// Its distance from the edge of the view would move it.
+/// For what sticks to an edge of the view: its distance from there would move it.
 constexpr const char* kInPlace =
     "top: auto !important; right: auto !important; bottom: auto !important; left: auto !important; position: relative";
 constexpr std::string_view kGradient = "gradient(";
-constexpr std::string_view kTint = "tint-gradient(";  ///< Covers all below it, unless it is just a breath.
+/// The name that a gradient over a picture gets. It counts as opaque, unless it is weaker than `kLeastCover`.
+constexpr std::string_view kTint = "tint-gradient(";
 constexpr float kLeastCover = 0.25f;
 /// Of a gradient that fades to nothing. It lets the picture below be seen, and still carries the text on it.
 constexpr float kFadeCover = 0.6f;
@@ -69,6 +70,18 @@ ColorRGBAf FromOKLCH(float lightness, float chroma, float hue, float alpha) {
             encode(-0.0041961f * l - 0.7034186f * m + 1.7076147f * s), alpha};
 }
 
+/// `replace` makes a text of each match.
+template <class Replace>
+std::string ReplaceEach(const std::string& text, const std::regex& pattern, Replace replace) {
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
+        result.append(rest, (*match)[0].first) += replace(*match);
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
+}
+
 /// Turns each `clamp(least, wanted, most)` into the least, since the view is as narrow as a phone, and what is computed
 /// from several lengths into the first fixed one. The renderer would take a heading of that size for plain text, and
 /// draw a button without a margin around its label.
@@ -88,15 +101,11 @@ std::string KeepFirstRule(const std::string& original) {
     static const std::regex hiding(R"re((<style[^<>]{0,100}>\s{0,9})<!--)re", std::regex::icase | std::regex::optimize);
     static const std::regex import(R"re(@import\s{1,4}(?:url\(\s{0,4}["']?|["'])[^"'()\s]{1,500})re",
                                    std::regex::icase | std::regex::optimize);
-    const std::string text = std::regex_replace(original, hiding, "$1");
-    std::string result;
-    auto rest = text.begin();
-    for (std::sregex_iterator match(rest, text.end(), import), end; match != end; ++match) {
-        result.append(rest, (*match)[0].first);
-        for (const char c : match->str()) result += c == ';' ? "%3B" : std::string(1, c);
-        rest = (*match)[0].second;
-    }
-    return result.append(rest, text.end());
+    return ReplaceEach(std::regex_replace(original, hiding, "$1"), import, [](const std::smatch& match) {
+        std::string address;
+        for (const char c : match.str()) address += c == ';' ? "%3B" : std::string(1, c);
+        return address;
+    });
 }
 
 /// Each of the selectors in the list `inner`, as it counts within a rule for those in `outer`.
@@ -192,16 +201,11 @@ std::string SpellOutStates(const std::string& text) {
 /// It also takes the attribute for less than a class, which `:not(_)`, true of all, makes up for.
 std::string SpellOutClasses(const std::string& text) {
     static const std::regex pattern(R"re(\.((?:[\w-]{0,60}\\[^\w\s"'<>]){1,9}[\w-]{0,60}))re", std::regex::optimize);
-    std::string result;
-    auto rest = text.begin();
-    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
-        std::string name = (*match)[1];
+    return ReplaceEach(text, pattern, [](const std::smatch& match) {
+        std::string name = match[1];
         std::erase(name, '\\');
-        result.append(rest, (*match)[0].first);
-        result += "[class~=" + name + "]:not(_)";
-        rest = (*match)[0].second;
-    }
-    return result.append(rest, text.end());
+        return "[class~=" + name + "]:not(_)";
+    });
 }
 
 /// Selects all from the third child on, or the first three, in the way that the renderer knows. It would take
@@ -209,15 +213,11 @@ std::string SpellOutClasses(const std::string& text) {
 std::string SpellOutPlaces(const std::string& text) {
     static const std::regex pattern(R"re((:nth-[a-z-]{5,12}\()\s{0,4}(-)?n\s{0,4}\+\s{0,4}(\d{1,4})\s{0,4}\))re",
                                     std::regex::icase | std::regex::optimize);
-    std::string result;
-    auto rest = text.begin();
-    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
-        const bool isFirst = (*match)[2].matched;
-        const std::string behind = match->str(1) + "1n+" + std::to_string(std::stoi(match->str(3)) + isFirst) + ')';
-        result.append(rest, (*match)[0].first) += isFirst ? ":not(" + behind + ')' : behind;
-        rest = (*match)[0].second;
-    }
-    return result.append(rest, text.end());
+    return ReplaceEach(text, pattern, [](const std::smatch& match) {
+        const bool isFirst = match[2].matched;
+        const std::string behind = match.str(1) + "1n+" + std::to_string(std::stoi(match.str(3)) + isFirst) + ')';
+        return isFirst ? ":not(" + behind + ')' : behind;
+    });
 }
 
 /// Writes what a rule asks of the view's size in the way that the renderer knows. It would take `(width >= 48rem)` for
@@ -258,26 +258,23 @@ std::string NameSides(const std::string& text) {
         R"re(([;{"'\s])(?:(margin-|padding-|inset-)(?:(inline)|block)(?:(-start)|(-end))?|inset|(border-color))\s{0,4}:)re"
         R"re(([^;{}"'<>!]{1,120})(\s{0,4}!\s{0,4}important)?(?=[;}"']))re",
         std::regex::icase | std::regex::optimize);
-    std::string result;
-    auto rest = text.begin();
-    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
-        const bool isAll = !(*match)[2].matched, isInline = (*match)[3].matched, isColor = (*match)[6].matched;
-        std::string property = isAll || ToLowerString(match->str(2)) == "inset-" ? "" : match->str(2);
+    return ReplaceEach(text, pattern, [](const std::smatch& match) {
+        const bool isAll = !match[2].matched, isInline = match[3].matched, isColor = match[6].matched;
+        std::string property = isAll || ToLowerString(match.str(2)) == "inset-" ? "" : match.str(2);
         if (isColor) property = "border-";
-        const std::vector<std::string> values = SplitValue(match->str(7));
+        const std::vector<std::string> values = SplitValue(match.str(7));
         std::vector<const char*> sides{"top", "right", "bottom", "left"};
         if (!isAll) sides = isInline ? std::vector{"left", "right"} : std::vector{"top", "bottom"};
-        result.append(rest, (*match)[1].second);
+        std::string styles = match.str(1);
         for (size_t side = 0; side < sides.size(); ++side) {
-            if ((*match)[side == 0 ? 5 : 4].matched) continue;
+            if (match[side == 0 ? 5 : 4].matched) continue;
             // A side that is left out is as wide as the one across.
             const size_t across = side == 3 && values.size() > 1 ? 1 : 0;
-            result += property + sides[side] + (isColor ? "-color: " : ": ") +
-                      values[side < values.size() ? side : across] + match->str(8) + "; ";
+            styles += property + sides[side] + (isColor ? "-color: " : ": ") +
+                      values[side < values.size() ? side : across] + match.str(8) + "; ";
         }
-        rest = (*match)[0].second;
-    }
-    return result.append(rest, text.end());
+        return styles;
+    });
 }
 
 std::string MarkEmbeddedPictures(std::string text) {
@@ -310,14 +307,9 @@ std::string TakeBackSeparators(const std::string& text) {
 std::string MeasureInLetters(const std::string& text) {
     static const std::regex pattern(R"re((:\s{0,4})([\d.]{1,9})ch(?=\s{0,4}[;}!"']))re",
                                     std::regex::icase | std::regex::optimize);
-    std::string result;
-    auto rest = text.begin();
-    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
-        result.append(rest, (*match)[1].second);
-        result += Format("%gem", std::strtod(match->str(2).c_str(), nullptr) / 2);
-        rest = (*match)[0].second;
-    }
-    return result.append(rest, text.end());
+    return ReplaceEach(text, pattern, [](const std::smatch& match) {
+        return match.str(1) + Format("%gem", std::strtod(match.str(2).c_str(), nullptr) / 2);
+    });
 }
 
 /// How many characters at the start of this text belong to a property's value.
@@ -405,22 +397,7 @@ std::string SplitBackground(const std::string& value) {
     return result + size;
 }
 
-/// Turns a fixed height in the rule around this place into the least one: what stood side by side is now stacked, and
-/// higher.
-std::string LoosenHeight(std::string_view text, size_t place) {
-    static const std::regex pattern(R"re([;{"'\s]height\s{0,4}:\s{0,4}([\d.]{1,9}(?:px|r?em)))re",
-                                    std::regex::icase | std::regex::optimize);
-    constexpr size_t kReach = 200;
-    const size_t start = place - std::min(place, kReach);
-    std::string_view rule = text.substr(start, 2 * kReach);
-    const size_t opening = rule.find_last_of("{\"'", place - start);
-    if (opening != std::string_view::npos) rule.remove_prefix(opening);
-    rule = rule.substr(0, rule.find_first_of("}\"'", 1));
-    std::cmatch height;
-    const bool isFixed = std::regex_search(rule.data(), rule.data() + rule.size(), height, pattern);
-    return "height: auto !important; " + (isFixed ? "min-height: " + height.str(1) + "; " : "");
-}
-
+/// The same for each `background` in a sheet or page.
 std::string SplitBackgrounds(const std::string& text) {
     static const std::regex pattern(R"re([;{"'\s]background\s{0,4}:)re", std::regex::icase | std::regex::optimize);
     std::string result;
@@ -438,6 +415,22 @@ std::string SplitBackgrounds(const std::string& text) {
     return result.append(rest, text.end());
 }
 
+/// Turns a fixed height in the rule around this place into the least one: what stood side by side is now stacked, and
+/// higher.
+std::string LoosenHeight(std::string_view text, size_t place) {
+    static const std::regex pattern(R"re([;{"'\s]height\s{0,4}:\s{0,4}([\d.]{1,9}(?:px|r?em)))re",
+                                    std::regex::icase | std::regex::optimize);
+    constexpr size_t kReach = 200;
+    const size_t start = place - std::min(place, kReach);
+    std::string_view rule = text.substr(start, 2 * kReach);
+    const size_t opening = rule.find_last_of("{\"'", place - start);
+    if (opening != std::string_view::npos) rule.remove_prefix(opening);
+    rule = rule.substr(0, rule.find_first_of("}\"'", 1));
+    std::cmatch height;
+    const bool isFixed = std::regex_search(rule.data(), rule.data() + rule.size(), height, pattern);
+    return "height: auto !important; " + (isFixed ? "min-height: " + height.str(1) + "; " : "");
+}
+
 /// What stands between the commas in a call such as `color-mix(in srgb, red 20%, blue)`.
 std::vector<std::string> SplitArguments(const std::string& call) {
     std::vector<std::string> parts(1);
@@ -453,11 +446,15 @@ std::vector<std::string> SplitArguments(const std::string& call) {
     return parts;
 }
 
+/// Whether a colour in small letters is one such as `#rgba` or `#rrggbbaa`.
+bool IsHexWithOpacity(const std::string& color) {
+    return color[0] == '#' && (color.size() == 5 || color.size() == 9) &&
+           color.find_first_not_of("0123456789abcdef", 1) == std::string::npos;
+}
+
 /// One that can be told without the text around it.
 std::optional<ColorRGBAf> ReadColor(const std::string& text) {
-    const bool hasOpacity = text[0] == '#' && (text.size() == 5 || text.size() == 9);
-    if (hasOpacity && text.find_first_not_of("0123456789abcdef", 1) == std::string::npos)
-        return ColorRGBAf::FromColorRGBA32(ReadHex(text.substr(1)));
+    if (IsHexWithOpacity(text)) return ColorRGBAf::FromColorRGBA32(ReadHex(text.substr(1)));
     if (text == "currentcolor") return {};
     const std::string known = text.find('(') == std::string::npos ? text : ResolveStyleColor(text);
     const litehtml::web_color color = litehtml::web_color::from_string(known.c_str(), nullptr);
@@ -548,34 +545,26 @@ std::string SimplifyStyles(const std::string& original) {
     const std::string spelledOut =
         SpellOutSizes(SpellOutPlaces(SpellOutStates(SpellOutClasses(OpenSelectors(OpenLayers(measured))))));
     const std::string text = MarkEmbeddedPictures(TakeBackSeparators(QuoteContent(spelledOut)));
-    std::string result;
-    auto rest = text.begin();
-    for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {
-        const std::ssub_match &function = (*match)[1], &percentage = (*match)[2];
-        const std::ssub_match &property = (*match)[3], &digits = (*match)[4];
-        result.append(rest, (*match)[0].first);
-        if (digits.matched) {
-            result += property.str() + WriteColor(ReadHex(digits));
-        } else if (function.matched) {
-            result += function.str() + ' ';
-            if (percentage.matched) result += Format("%g", std::strtod(percentage.str().c_str(), nullptr) / 100);
-        } else if (const std::ssub_match& ownColor = (*match)[5]; ownColor.matched) {
-            result += ownColor.str() + "inherit";
-        } else if (const std::ssub_match& display = (*match)[7]; display.matched) {
-            result += (*match)[6].str() + LoosenHeight(text, display.first - text.begin()) + kFlexibleMark +
-                      display.str() + "block";
-        } else {
-            const std::string found = ToLowerString((*match)[0].str());
-            const std::string_view behind((*match)[0].second, text.end());
-            result += found.starts_with('(')                                             ? kNeverTrue
-                      : found.starts_with("position")                                    ? kInPlace
-                      : found != "background-image"                                      ? kPlainText
-                      : CoversColor(std::string(behind.substr(0, MeasureValue(behind)))) ? "background"
-                                                                                         : found;
+    return SplitBackgrounds(ReplaceEach(text, pattern, [&](const std::smatch& match) -> std::string {
+        const std::ssub_match &function = match[1], &percentage = match[2], &property = match[3], &digits = match[4];
+        const std::ssub_match &ownColor = match[5], &beforeDisplay = match[6], &display = match[7];
+        if (digits.matched) return property.str() + WriteColor(ReadHex(digits));
+        if (function.matched) {
+            const double percent = std::strtod(percentage.str().c_str(), nullptr);
+            return function.str() + ' ' + (percentage.matched ? Format("%g", percent / 100) : "");
         }
-        rest = (*match)[0].second;
-    }
-    return SplitBackgrounds(result.append(rest, text.end()));
+        if (ownColor.matched) return ownColor.str() + "inherit";
+        if (display.matched) {
+            return beforeDisplay.str() + LoosenHeight(text, display.first - text.begin()) + kFlexibleMark +
+                   display.str() + "block";
+        }
+        const std::string found = ToLowerString(match.str());
+        if (found.starts_with('(')) return kNeverTrue;
+        if (found.starts_with("position")) return kInPlace;
+        if (found != "background-image") return kPlainText;
+        const std::string_view behind(match[0].second, text.end());
+        return CoversColor(std::string(behind.substr(0, MeasureValue(behind)))) ? "background" : found;
+    }));
 }
 
 std::string MeasureInPixels(const std::string& text, int viewWidth) {
@@ -661,9 +650,7 @@ std::string ResolveStyleColor(const std::string& original) {
         known->a = FindOpacity(value);
         return WriteColor(known->ToColorRGBA32());
     }
-    const bool hasOpacity = color[0] == '#' && (color.size() == 5 || color.size() == 9);
-    if (hasOpacity && color.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string::npos)
-        color = WriteColor(ReadHex(color.substr(1)));
+    if (IsHexWithOpacity(color)) color = WriteColor(ReadHex(color.substr(1)));
     int red, green, blue;
     // Black text suits a picture that is hardly darkened, and white text one that is hardly lightened.
     const bool isTint = value.find(kTint) != std::string::npos && FindOpacity(value) >= kLeastCover &&

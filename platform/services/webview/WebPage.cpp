@@ -301,8 +301,30 @@ void MendPicture(litehtml::element& picture) {
     }
 }
 
-/// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
-/// that the parent is in.
+/// Puts right what the renderer makes of an element, whatever is beside it.
+void MendElement(litehtml::element& element, bool isInFlexibleBox) {
+    if (!element.is_replaced() && !HasContent(element)) {
+        MendShape(element);
+        MendOpacity(element);
+    }
+    if (IsWaiting(element)) SetStyle(element, "display: none !important");
+    // In a narrow view, as of `calc((100vw - 1200px) / 2)`. The text would be drawn over others.
+    if (element.padding_left() < 0) SetStyle(element, "padding-left: 0 !important");
+    if (element.padding_right() < 0) SetStyle(element, "padding-right: 0 !important");
+    if (element.padding_top() < 0) SetStyle(element, "padding-top: 0 !important");
+    if (element.padding_bottom() < 0) SetStyle(element, "padding-bottom: 0 !important");
+    if (isInFlexibleBox && element.get_float() != litehtml::float_none) SetStyle(element, "float: none !important");
+    // It would lie below the picture that it is to cover. Menus that slide in on phones have a `left` as well.
+    const bool hasPlace = element.get_element_position() != litehtml::element_position_static;
+    if (isInFlexibleBox && !hasPlace && !GetStyle(element, "z-index").empty())
+        SetStyle(element,
+                 "position: relative; left: auto !important; top: auto !important; right: auto !important; "
+                 "bottom: auto !important");
+    MendPicture(element);
+}
+
+/// Puts right what the renderer makes of all in this element: of each by itself, of breaks, of links around whole
+/// blocks, and of the lines in a flexible box. Whether blocks inside break the line that the parent is in.
 bool MendFlow(litehtml::element& parent) {
     litehtml::element::ptr lastBreak, lastItem;
     const bool isFlexible = !GetStyle(parent, "flex-flow").empty();
@@ -310,25 +332,8 @@ bool MendFlow(litehtml::element& parent) {
     bool isWithinLine = false, hasBlocks = false;
     for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
         const litehtml::element::ptr child = parent.get_child(i);
-        if (!child->is_replaced() && !HasContent(*child)) {
-            MendShape(*child);
-            MendOpacity(*child);
-        }
-        if (IsWaiting(*child)) SetStyle(*child, "display: none !important");
-        // In a narrow view, as of `calc((100vw - 1200px) / 2)`. The text would be drawn over others.
-        if (child->padding_left() < 0) SetStyle(*child, "padding-left: 0 !important");
-        if (child->padding_right() < 0) SetStyle(*child, "padding-right: 0 !important");
-        if (child->padding_top() < 0) SetStyle(*child, "padding-top: 0 !important");
-        if (child->padding_bottom() < 0) SetStyle(*child, "padding-bottom: 0 !important");
+        MendElement(*child, isFlexible);
         if (child->is_white_space()) lastItem.reset();
-        if (isFlexible && child->get_float() != litehtml::float_none) SetStyle(*child, "float: none !important");
-        // It would lie below the picture that it is to cover. Menus that slide in on phones have a `left` as well.
-        const bool hasPlace = child->get_element_position() != litehtml::element_position_static;
-        if (isFlexible && !hasPlace && !GetStyle(*child, "z-index").empty())
-            SetStyle(*child,
-                     "position: relative; left: auto !important; top: auto !important; right: auto !important; "
-                     "bottom: auto !important");
-        MendPicture(*child);
         if (!IsInFlow(*child)) {
             MendFlow(*child);
             continue;
@@ -511,7 +516,7 @@ private:
 };
 
 /// Keeps the last link of a menu in its line. The renderer leaves out the padding at the end of a line when it makes a
-/// box as wide as its text.
+/// box as wide as its text. False if there is nothing to mend.
 bool MendWidth(litehtml::element& box) {
     const bool isAsWideAsText = box.get_float() != litehtml::float_none ||
                                 box.get_display() == litehtml::display_inline_block ||
@@ -741,19 +746,23 @@ void WebPage::LayOut(Vector2f viewSize) {
     const std::string html = MeasureInPixels(SimplifyStyles(ProtectTexts(ToUTF8(m_HTML))), size.width);
     layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(html) + MakeCellStyles(html)).c_str());
     layout.document = litehtml::document::createFromUTF8(html.c_str(), &layout.painter, &layout.context);
-    if (layout.document->root()) CloseLists(*layout.document->root());
-    if (layout.document->root()) LabelButtons(layout.document);
-    if (layout.document->root()) MendFlow(*layout.document->root());
-    layout.document->render(size.width);
-    if (layout.document->root() && CropPictures(*layout.document->root())) layout.document->render(size.width);
-    if (layout.document->root() && MendSizes(*layout.document->root())) layout.document->render(size.width);
-    if (layout.document->root() && MendPlaces(*layout.document->root())) layout.document->render(size.width);
-    if (layout.document->root() && KeepInside(*layout.document->root())) layout.document->render(size.width);
-    while (layout.document->root() && MendWidths(*layout.document->root())) layout.document->render(size.width);
-    if (layout.document->root() && MendScrolling(*layout.document->root())) layout.document->render(size.width);
-    if (layout.document->root() && MoveByOwnSize(*layout.document->root())) layout.document->render(size.width);
+    const litehtml::element::ptr root = layout.document->root();  // An empty page has none.
+    if (root) {
+        CloseLists(*root);
+        LabelButtons(layout.document);
+        MendFlow(*root);
+        layout.document->render(size.width);
+        // Each measures what those before it have left.
+        for (const auto mend : {CropPictures, MendSizes, MendPlaces, KeepInside}) {
+            if (mend(*root)) layout.document->render(size.width);
+        }
+        while (MendWidths(*root)) layout.document->render(size.width);
+        for (const auto mend : {MendScrolling, MoveByOwnSize}) {
+            if (mend(*root)) layout.document->render(size.width);
+        }
+    }
     std::vector<CellPicture> pictures;
-    if (layout.document->width() > size.width) pictures = FindCellPictures(*layout.document->root());
+    if (layout.document->width() > size.width) pictures = FindCellPictures(*root);
     if (!pictures.empty()) LayOutCells(*layout.document, pictures, size.width);
     if (layout.document->width() > size.width) {
         const int width = std::min(layout.document->width(), kWidestPage);
@@ -762,7 +771,7 @@ void WebPage::LayOut(Vector2f viewSize) {
         size.height = RoundToInt(size.height * layout.pixelsPerPoint);
         LayOutCells(*layout.document, pictures, width);
     }
-    if (layout.document->root()) layout.painter.clippedBoxes = FindClippedBoxes(*layout.document->root());
+    if (root) layout.painter.clippedBoxes = FindClippedBoxes(*root);
     ScrollToPlace();
 }
 

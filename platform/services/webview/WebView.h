@@ -39,7 +39,7 @@ private:
     void Close();
 
     std::function<void()> m_OnClose;
-    std::string m_Address;  ///< For the status bar.
+    std::string m_Address;  ///< Of the page that is shown or on its way, without credentials.
     std::unique_ptr<WebDownload> m_Request;
     int m_Forwardings = 0;  ///< By pages, since the user asked for one.
     std::unique_ptr<BackgroundPage> m_Page;
