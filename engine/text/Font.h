@@ -41,11 +41,11 @@ struct CharacterInfo {
 enum class FontCase : int32_t {
     kDynamic = -2,  ///< Marks a font to be rendered at run time, which this platform cannot do: it has no characters.
     kAsWritten = 0,
-    kUpper = 1,  ///< ASCII letters only.
+    kUpper = 1,
     kLower = 2,
 };
 
-/// Takes the low byte of `character` for an upper-case or lower-case conversion; else leaves it as it is.
+/// Changes only ASCII letters.
 uint32_t ConvertCase(uint32_t character, FontCase conversion);
 
 /// The stored description of a font.

@@ -81,11 +81,6 @@ void Draft::TakeFieldsFromObject() {
     m_Fields.FromBytes(bytes);
 }
 
-ClassID FindConcreteClass(const std::string& name, ClassID base) {
-    const ClassID id = Object::ClassNameToID(name);
-    return Object::IsClassDerivedFrom(id, base) && !Object::GetClassInfo(id)->isAbstract ? id : ClassID::kUndefined;
-}
-
 std::vector<std::string> Draft::FindFrozenFields() {
     if (m_ScriptDefaults.empty()) return {};
     const auto parse = [this](std::span<const uint8_t> bytes) {
@@ -112,6 +107,11 @@ std::vector<std::string> Draft::FindFrozenFields() {
         if (!differ(m_Fields, defaults) && differ(one, other)) names.push_back(one.GetMembers()[i].GetType().name);
     }
     return names;
+}
+
+ClassID FindConcreteClass(const std::string& name, ClassID base) {
+    const ClassID id = Object::ClassNameToID(name);
+    return Object::IsClassDerivedFrom(id, base) && !Object::GetClassInfo(id)->isAbstract ? id : ClassID::kUndefined;
 }
 
 Draft& DraftSet::Create(ClassID classID) {

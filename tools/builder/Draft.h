@@ -10,7 +10,7 @@
 namespace vexil {
 
 /// An engine object in the making. It starts with the defaults of its class, its fields are edited by name, and
-/// `Commit` hands them to the object through its read pass. The object is never awakened.
+/// `Commit` hands them to the object through its read pass, without awakening it.
 class Draft {
 public:
     explicit Draft(ClassID classID);

@@ -25,7 +25,7 @@ public:
         TimeUS time = 0;
         size_t bytes = 0;
         uint64_t deliveredBytes = 0;  ///< All that had been delivered by then,
-        TimeUS deliveryTime = 0;      ///< and when the last of it was.
+        TimeUS deliveryTime = 0;      ///< and when the last of it was, or the link stopped being empty.
         bool isTrial = false;         ///< It went out faster than the link was known to deliver.
         bool isLinkIdle = false;      ///< There was less to send than the link could take.
     };
@@ -93,7 +93,7 @@ private:
     double m_OverflowShare = 0;  ///< and lost from a queue.
 
     uint64_t m_DeliveredBytes = 0;
-    TimeUS m_DeliveryTime = 0;
+    TimeUS m_DeliveryTime = 0;  ///< As in a departure.
     size_t m_BytesUnderWay = 0;
     uint64_t m_IdleEnd = 0;  ///< Until this much is delivered, acknowledgements tell of an idle link.
 
@@ -108,8 +108,8 @@ private:
     int m_RoundsLeft = 0;  ///< Of the phase. In the start, how many rounds may yet pass without growth.
     double m_BandwidthToBeat = 0;
     bool m_IsSilent = false;
-    TimeUS m_AckTime = 0;
-    int m_Halts = 0;  ///< In a row.
+    TimeUS m_AckTime = 0;  ///< Of the latest acknowledgement.
+    int m_Halts = 0;       ///< How many of the latest in a row came after a long silence.
 
     TimeUS m_EarnTime = 0;
     double m_Budget = 0;

@@ -43,7 +43,7 @@ ReliabilityLayer::ReliabilityLayer(ReliabilityHost& host, size_t mtu, TimeUS now
       m_LastArrival(now / kMicrosecondsPerMS),
       m_Unacknowledged(firstNumber),
       m_History(firstNumber),
-      m_CongestionManager(mtu - kUdpHeaderBytes, m_History.GetRoundTrips()),
+      m_Congestion(mtu - kUdpHeaderBytes, m_History.GetRoundTrips()),
       m_Datagram(kMaximumMTU),
       m_Arrivals(firstNumber),
       m_Receiver(firstNumber),
@@ -60,12 +60,12 @@ void ReliabilityLayer::SetEncryptionKey(const std::optional<ConnectionKey>& key)
 }
 
 size_t ReliabilityLayer::GetMaxDatagramPayloadBytes() const {
-    return m_CongestionManager.GetMTU() - kDatagramHeaderAllowance - (IsEncrypting() ? kCipherAllowance : 0);
+    return m_Congestion.GetMTU() - kDatagramHeaderAllowance - (IsEncrypting() ? kCipherAllowance : 0);
 }
 
 std::optional<TimeUS> ReliabilityLayer::GetTimeUntilSend() {
     if (m_Statistics.isLimitedByBandwidthLimit || !HasSomethingToSend()) return std::nullopt;
-    return m_CongestionManager.GetTimeUntilBudget();
+    return m_Congestion.GetTimeUntilBudget();
 }
 
 ConnectionStatistics ReliabilityLayer::GetStatistics(TimeUS now) {
@@ -76,7 +76,7 @@ ConnectionStatistics ReliabilityLayer::GetStatistics(TimeUS now) {
     }
     m_SendQueue.Report(statistics);
     m_Unacknowledged.Report(statistics);
-    statistics.roundTrip = m_CongestionManager.GetRoundTrip();
+    statistics.roundTrip = m_Congestion.GetRoundTrip();
     if (!m_Unacknowledged.IsEmpty()) {
         statistics.longestWait = now - m_Unacknowledged.Oldest().creationTime;
     } else if (!m_SendQueue.IsEmpty()) {
@@ -149,7 +149,7 @@ void ReliabilityLayer::Update(TimeUS now, uint32_t bitsPerSecondLimit) {
     if (!m_Naks.IsEmpty()) SendRanges({.isNak = true}, m_Naks, now);
 
     m_IsContinuousSend = m_HadDataLeft;
-    m_Statistics.congestionLimit = m_CongestionManager.GetBytesPerSecondLimit();
+    m_Statistics.congestionLimit = m_Congestion.GetBytesPerSecondLimit();
     GiveLostDatagramsUp(now);
     SendMessages(now, bitsPerSecondLimit);
     m_HadDataLeft = !m_SendQueue.IsEmpty();
@@ -189,10 +189,10 @@ bool ReliabilityLayer::IsOverBandwidthLimit(TimeUS now, uint32_t bitsPerSecondLi
 
 void ReliabilityLayer::GiveLostDatagramsUp(TimeUS now) {
     const bool isSilent = m_History.FindLost(now, [this](const DatagramHistory::Datagram& datagram) {
-        m_CongestionManager.OnLoss(datagram.departure);
+        m_Congestion.OnLoss(datagram.departure);
         for (const Uint24 number : datagram.messageNumbers) m_Unacknowledged.MarkLost(number);
     });
-    if (isSilent) m_CongestionManager.OnSilence();
+    if (isSilent) m_Congestion.OnSilence();
 }
 
 bool ReliabilityLayer::HasSomethingToSend() {
@@ -202,14 +202,14 @@ bool ReliabilityLayer::HasSomethingToSend() {
 
 // A datagram that is begun within the budget is filled, so the budget is usually overdrawn a little.
 void ReliabilityLayer::SendMessages(TimeUS now, uint32_t bitsPerSecondLimit) {
-    const size_t budget = m_CongestionManager.EarnBudget(now);
+    const size_t budget = m_Congestion.EarnBudget(now);
     size_t spent = 0;
     while (!IsOverBandwidthLimit(now, bitsPerSecondLimit) && spent < budget && HasSomethingToSend()) {
         FillDatagram(now);
         spent += CloseDatagram(now);
     }
     m_Statistics.isLimitedByCongestionControl = spent >= budget && HasSomethingToSend();
-    if (spent < budget) m_CongestionManager.OnIdle();
+    if (spent < budget) m_Congestion.OnIdle();
 }
 
 void ReliabilityLayer::FillDatagram(TimeUS now) {
@@ -232,7 +232,7 @@ bool ReliabilityLayer::FitsDatagram(const OutgoingMessage& message) const {
 void ReliabilityLayer::Place(OutgoingMessage& message, Metric metric, TimeUS now) {
     if (m_PlacedBytes == 0) {
         const DatagramHeader header{.isContinuousSend = std::exchange(m_IsContinuousSend, true),
-                                    .needsArrivalRate = m_CongestionManager.IsStarting(),
+                                    .needsArrivalRate = m_Congestion.IsStarting(),
                                     .sourceTime = GetTimeUS(),
                                     .datagramNumber = m_History.GetNextNumber()};
         header.Write(m_Datagram);
@@ -248,7 +248,7 @@ void ReliabilityLayer::Place(OutgoingMessage& message, Metric metric, TimeUS now
 
 size_t ReliabilityLayer::CloseDatagram(TimeUS now) {
     const size_t bytes = std::exchange(m_PlacedBytes, 0) + kDatagramOverhead;
-    m_Placed->departure = m_CongestionManager.OnSend(bytes, now);
+    m_Placed->departure = m_Congestion.OnSend(bytes, now);
     Transmit(now);
     return bytes;
 }

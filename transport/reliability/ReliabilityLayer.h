@@ -139,7 +139,7 @@ private:
     SendQueue m_SendQueue;
     ResendBuffer m_Unacknowledged;
     DatagramHistory m_History;
-    CongestionControl m_CongestionManager;
+    CongestionControl m_Congestion;
     bool m_HadDataLeft = false;  ///< The last update left messages in the queue.
 
     // The datagram being filled.

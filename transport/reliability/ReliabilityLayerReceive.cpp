@@ -67,7 +67,7 @@ bool ReliabilityLayer::ProcessAck(BitStream& body, TimeUS now) {
 }
 
 void ReliabilityLayer::AcknowledgeDatagram(const DatagramHistory::Datagram& datagram, TimeUS now) {
-    m_CongestionManager.OnAck(datagram.departure, datagram.fate == DatagramHistory::Fate::Lost, now);
+    m_Congestion.OnAck(datagram.departure, datagram.fate == DatagramHistory::Fate::Lost, now);
     for (const Uint24 number : datagram.messageNumbers) AcknowledgeMessageNumber(number, now);
 }
 

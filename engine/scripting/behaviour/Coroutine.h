@@ -44,10 +44,10 @@ private:
     void Stop();
 
     void Step();
-    /// Without the one that waits for it. If it ended, gives that, as `Finish` does.
+    /// If this step was the last, answers as `Finish` does.
     Coroutine* StepAlone();
-    /// Gives the one that still waits for it, if any, with the link's reference to it. There may be many thousands in a
-    /// chain, so none may call the next.
+    /// Answers the coroutine that waits for this one, if any, and hands over a reference to it. The caller steps it:
+    /// many thousands may wait for each other, and calls as deep as that would fill the stack.
     Coroutine* Finish();
 
     /// False if there is nothing to wait for, and the next step is due at once.

@@ -88,8 +88,8 @@ std::string GetStoredTypeName(FieldKind kind) {
     return name;
 }
 
-/// Adds a line for a class. Classes may contain each other, so a nested one goes by its number in `classes`, where it
-/// is added if it is new.
+/// Adds the fields of a class and its bases. Classes may contain each other, so a nested one goes by its number in
+/// `classes`, where it is added if it is new.
 void ListStoredFields(MonoClass* owner, std::vector<MonoClass*>& classes, std::string& text) {
     const StoredClass& stored = GetStoredFields(owner);
     if (stored.base) ListStoredFields(stored.base, classes, text);
@@ -346,8 +346,8 @@ private:
         if (Pass::kIsReading) StoreReference(slot, MonoStringNew(text));
     }
 
-    /// `initial` is what the constructor has put there. Files do not know what that takes from the resources, and hold
-    /// null in its place.
+    /// `initial` is what the constructor has put there. It stays where a file holds null, as it does for what the
+    /// constructor takes from the resources.
     void TransferReference(MonoObject*& slot, MonoObject* initial, MonoClass* klass, const char* name,
                            MetaFlags flags) {
         const InstanceID oldID = GetWrapperInstanceID(slot);

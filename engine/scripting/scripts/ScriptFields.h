@@ -13,7 +13,7 @@ namespace vexil {
 /// byte, int, float, double, string, enumeration, engine value type, curve, engine object or serializable class of the
 /// scripts, or an array or list of one of these but doubles and curves.
 ///
-/// Every pass fills null lists, curves and nested objects with new ones.
+/// Files hold no null: in their passes, null lists, curves and nested objects become new ones.
 template <class Pass>
 void TransferScriptInstance(Pass& transfer, MonoObject* instance, MonoClass* klass);
 

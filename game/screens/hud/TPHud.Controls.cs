@@ -32,7 +32,7 @@ public partial class TPHud
 
     static bool IsRunning => TPGameState.playing && !TPGameState.paused;
 
-    /// He is in the field, and no title card or lesson has buttons there.
+    /// The hero is in the field, and no title card or lesson has buttons there.
     static bool IsInPlay => IsRunning && TPGameState.HeroHasLanded && !TPInGameMenu.tutorialMode;
 
     /// Takes a weapon without a sound.

@@ -54,11 +54,11 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     if (request.versionOrSubId != kProtocolVersion) return Answer(MakeRejection(ID_PROTOCOL_MISMATCH, ownGuid));
 
     TellPlugins();
-    // He will ask again in a moment.
     RemoteSystemTable& table = m_State.remoteSystems;
     RemoteSystemRecord* const byGuid = table.FindRemoteByGUID(request.guid);
     RemoteSystemRecord* const byAddress = table.FindRemoteByAddress(m_Sender);
     const bool wasRefused = byAddress && byAddress == byGuid && byAddress->IsClosing();
+    // The requester will ask again in a moment.
     if (wasRefused || (byGuid && MayBeOver(*byGuid)) || (byAddress && MayBeOver(*byAddress))) return;
     if (byAddress && byAddress == byGuid && byAddress->IsHalfOpen() && byAddress->mode != ConnectMode::Unverified) {
         // A late copy of a request, or one who has left in the middle of the handshake and begins anew.

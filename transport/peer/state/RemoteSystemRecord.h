@@ -68,7 +68,7 @@ struct RemoteSystemRecord {
     /// Anyone can make us keep such a record, so it must be possible to do without.
     bool IsHalfOpen() const { return IsActive() && !weInitiated && !WasConnected(); }
 
-    /// For what the other side has begun.
+    /// For an end that is to wait for none of our own messages.
     void BeginClosing(Closing how) {
         closing = how;
         closingTime = GetTimeMS();
@@ -104,7 +104,7 @@ struct RemoteSystemRecord {
     RPCMap rpcMap;
     PingHistory pings;
     TimeMS connectionTime = 0;
-    TimeMS closingTime = 0;  ///< When their notice or refusal came.
+    TimeMS closingTime = 0;  ///< Set by `BeginClosing`.
     TimeMS doubtTime = 0;    ///< When another asked for its place, and it was to show that it is still there; or 0.
     TimeMS lastReliableSend = 0;
     TimeMS nextPingTime = 0;

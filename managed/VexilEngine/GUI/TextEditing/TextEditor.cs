@@ -45,7 +45,7 @@ namespace VexilEngine
         private string lastTyped;
         private string typedBefore;
 
-        // The text was changing before it was edited, and must not disturb the typing when it goes on to.
+        // The script was changing the text before it was edited. If it goes on, that must not disturb the typing.
         private bool isLive;
 
         // Where a dragged selection would be dropped.
