@@ -45,7 +45,7 @@ mono_bool ReportAssembly(const char* path) {
     return isPlatform;
 }
 
-/// What the runtime hands on if it is no script's fault.
+/// The signals that the runtime hands on where no script is at fault.
 constexpr int kCrashSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGABRT};
 constexpr int kMostReportedCalls = 64;
 

@@ -108,7 +108,7 @@ void SetColorSpace(SwsContext& scaler, const AVFrame& frame) {
                              brightness, contrast, saturation);
 }
 
-/// Scaled down if it is larger than that. `scaler` is kept for the next picture.
+/// No side becomes longer than `longestSide`. `scaler` is kept for the next picture.
 Canvas ConvertPicture(const AVFrame& frame, float longestSide,
                       std::unique_ptr<SwsContext, void (*)(SwsContext*)>& scaler) {
     const float scale = std::min(longestSide / std::max(frame.width, frame.height), 1.0f);

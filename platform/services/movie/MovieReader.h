@@ -35,7 +35,7 @@ struct MovieSound {
     std::vector<float> samples;  ///< Left and right in turn.
 };
 
-/// The first picture of a whole JPEG, WebP or GIF file, scaled down if it is larger than that; none if it is damaged.
+/// The first picture of a whole JPEG, WebP or GIF file, no larger than `longestSide`; none if it is damaged.
 std::optional<Canvas> DecodePicture(std::span<const uint8_t> file, float longestSide);
 
 /// Takes a movie file or stream apart and decodes it. Every call may wait for the network, and throws

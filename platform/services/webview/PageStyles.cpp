@@ -452,7 +452,7 @@ bool IsHexWithOpacity(const std::string& color) {
            color.find_first_not_of("0123456789abcdef", 1) == std::string::npos;
 }
 
-/// One that can be told without the text around it.
+/// Nothing for a colour that depends on the text around it, or that is written in an unknown way.
 std::optional<ColorRGBAf> ReadColor(const std::string& text) {
     if (IsHexWithOpacity(text)) return ColorRGBAf::FromColorRGBA32(ReadHex(text.substr(1)));
     if (text == "currentcolor") return {};

@@ -54,8 +54,8 @@ std::string MeasureInPixels(const std::string& text, int viewWidth);
 /// Works out sums and products of numbers with one unit, as in `hsl(calc(220 + 180) 70% 50%)`.
 std::string ComputeTerms(std::string value);
 
-/// One that the renderer knows in place of an `RGB()` in capitals, an `hsl()`, a gradient or any other word that may
-/// stand for a colour.
+/// A colour as the renderer knows it, for an `RGB()` in capitals, an `hsl()`, a gradient or any other word that may
+/// stand for one.
 std::string ResolveStyleColor(const std::string& value);
 
 }  // namespace vexil
