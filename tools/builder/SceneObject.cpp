@@ -28,7 +28,7 @@ std::vector<SceneObject*> SceneObject::FindInSubtree(std::string_view pattern) {
     std::vector<SceneObject*> found;
     const std::string lastName(pattern.substr(pattern.rfind('/') + 1));
     const auto& index = GetTop().m_Index;
-    if (index.empty() || lastName.find_first_of("*?") != std::string::npos) {
+    if (index.empty() || lastName.find('*') != std::string::npos) {
         AddMatches(pattern, found);
     } else if (const auto named = index.find(lastName); named != index.end()) {
         auto object = std::ranges::lower_bound(named->second, m_Place, {}, &SceneObject::m_Place);

@@ -6,7 +6,7 @@ namespace {
 constexpr std::string_view kPrefabPrefix = "prefabs/";
 
 bool IsPattern(const std::string& path) {
-    return path.find_first_of("*?") != std::string::npos;
+    return path.find('*') != std::string::npos;
 }
 
 bool IsAssetClass(const std::string& className) {

@@ -303,6 +303,8 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {Turret: {muzzle: Nobody}}", "Main.yaml:4: there is no Transform named 'Nobody'"},
         {"A: {Turret: {muzzle: Twin}}", "Main.yaml:4: several objects are named 'Twin'"},
         {"A: {Turret: {muzzle: Twin*}}", "Main.yaml:4: 'Twin*' names several objects"},
+        {"A: {Turret: {muzzle: 'Who?'}, children: {B: {children: {'Who?': }}, C: {children: {'Who?': }}}}",
+         "Main.yaml:4: several objects are named 'Who?'"},
         {"A: {Turret: {partner: Left}}", "Main.yaml:4: 'Left' has no Gadget"},
         {"A: {Turret: {partner: T*}}", "Main.yaml:4: there is no Gadget named 'T*'"},
         {"Lamp:", "Main.yaml:4: 'Lamp' is a component: indent it below its object"},
