@@ -200,7 +200,7 @@ enum class PhPruningStructure : uint32_t {
     kOctree = 1,       ///< Within the scene's bounds: a shape that leaves them is reported, and no query finds it.
     kQuadtree = 2,     ///< The same for a flat world, without a limit along the up axis.
     kDynamicTree = 3,  ///< A tree that follows its shapes, and is built anew a little with every step.
-    kStaticTree = 4,   ///< A tree that is built anew after every change.
+    kStaticTree = 4,   ///< A tree that is built anew after a change, once enough queries have followed.
     kAutomatic = 5,    ///< For dynamic shapes: as `kNone`, but with a tree whenever the queries are worth it.
 };
 

@@ -54,7 +54,7 @@ public:
     /// Whether the caller is inside a query's report. It does not wait for the queries of other threads.
     bool isReportingOnThisThread() const;
 
-    /// Has an effect only if the dynamic shapes are in a `kDynamicTree`.
+    /// Has an effect only on a `kDynamicTree` of the dynamic shapes, also on that of `kAutomatic`.
     void setDynamicTreeRebuildRateHint(uint32_t steps);
 
     // For the scene's own objects.
