@@ -17,10 +17,10 @@ enum class DynCustomKind : uint32_t {
     kHinge = 3,    ///< The same, for atoms that are held together at their anchors.
 };
 
-/// Of its last push, a spring starts from this share, unless its owner wants another.
+/// The share of its last push from which a spring starts, unless its owner wants another.
 inline constexpr float kDynSpringStart = 0.5f;
 
-/// Which of a row's two sums is read back.
+/// Which of a row's sums is read back.
 enum class DynImpulseSelect : uint32_t {
     kVelocityOnly = 0,  ///< What the row would have applied without its position error and its limits.
     kApplied = 1,

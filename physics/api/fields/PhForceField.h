@@ -9,7 +9,7 @@ namespace ph {
 
 /// What the kernel's answer means for one family of objects.
 enum class PhForceFieldInteraction : uint32_t {
-    kAcceleration = 0,  ///< So does every value that has no name.
+    kAcceleration = 0,  ///< Also any value that has no name.
     kForce = 3,
     kNone = 4,
 };

@@ -172,8 +172,8 @@ bool mayRoll(const LowConvexInterface& solid, const PhVec3& up, VertexStamps& st
     return isRound((upright + 1) % 3) || isRound((upright + 2) % 3);
 }
 
-/// A rounded solid lies on more than one polygon. With contacts on that alone, a small one would tip from one to the
-/// next in each step.
+/// A rounded solid lies on more than one polygon. With contacts on a single one, a small solid would tip to the next in
+/// each step.
 void ConvexPair::addOtherCorners(const Side& side, uint32_t reference, uint32_t incident, const PhVec3& direction,
                                  ContactWriter& contacts) const {
     const HullPolygon& polygon = side.solid.polygons[reference];

@@ -247,7 +247,7 @@ void ConvexOnMesh::dropBackFaces() {
     std::erase_if(triangles, [](const CutTriangle& triangle) { return !triangle.pushes; });
 }
 
-/// Of the triangles that face about the same way, keeps the one that the solid's centre is highest above.
+/// Of the triangles that face about the same way, keeps the one that the eye is highest above.
 void ConvexOnMesh::findFacings() {
     constexpr float kSteps = 4;
     LowArray<Facing>& facings = thread.mesh.facings;

@@ -32,7 +32,7 @@ struct SharpEdge {
 /// A way in which some of the triangles that cut a solid face.
 struct Facing {
     std::array<int, 3> direction;  ///< Rounded.
-    float height;                  ///< The most that the solid's centre lies above one of them.
+    float height;                  ///< The most that `ConvexOnMesh::eye` lies above one of them.
     PhVec3 normal;                 ///< Of that one.
 };
 
@@ -50,7 +50,7 @@ struct MeshScratch {
     LowArray<CutTriangle> cutTriangles;
     LowArray<SharpEdge> sharpEdges;  ///< Sorted by `end`.
     LowArray<Facing> facings;
-    LowArray<PhVec3> feet;
+    LowArray<PhVec3> feet;  ///< The solid's corners, put down onto the plane of one triangle.
     LowArray<PhVec3> edgeDirections;
     LowArray<const CutTriangle*> floors;  ///< Those of `cutTriangles` that the solid lies on.
     LowArray<const CutTriangle*> faces;   ///< Those that push along their own normals.

@@ -9,7 +9,8 @@ namespace {
 constexpr float kParallelCosine = 0.9999f;
 /// A way out that runs against all triangles by more than this cosine leads through the back of the mesh.
 constexpr float kBackwardCosine = -0.5f;
-/// The normal of the mesh does not turn with the solid, so it is kept until another way out is this much shorter.
+/// The mesh's normal does not turn with the solid, so it is kept until another way out has less than this share of its
+/// depth.
 constexpr float kFlatPreference = 0.95f;
 
 /// How far the triangles reach along an axis.
@@ -128,7 +129,7 @@ PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriang
     if (rim.isAtRim(shallowest.depth) && rim.isAtRim(ofSolid.depth) &&
         RimRule::areAcross(dot(shallowest.direction, ofSolid.direction)))
         return chooseAtRims(shallowest, ofSolid, rim);
-    // The solid has come over the open rim of a sheet. Beyond that, it may be any deeper behind the plane.
+    // The solid has come over the open rim of a sheet. Beyond that, it may be at any depth behind the plane.
     const bool isOverRim = rim.isAtRim(each.depth) && std::ranges::all_of(part, [&](const CutTriangle& triangle) {
                                return RimRule::areAcross(dot(ofSolid.direction, triangle.plane.normal));
                            });

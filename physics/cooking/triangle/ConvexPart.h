@@ -11,7 +11,7 @@ namespace ph {
 /// thousand triangles, so a large part asks a tree over the mesh, which rules out whole patches at once.
 class ConvexPart {
 public:
-    /// No part is to have triangles of two surfaces.
+    /// `surfaces` names the surface of each triangle. The caller lets no part reach from one to another.
     ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices,
                GeoScratch<uint32_t> surfaces);
 

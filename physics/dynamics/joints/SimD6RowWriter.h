@@ -33,7 +33,7 @@ struct SimD6RowWriter {
     SimLock& lockAnchors(const PhVec3& arm0, const PhVec3& arm1) const;
     SimLock& lockRotations() const;
 
-    /// Lets a row begin with what it applied in the last step, if that is known. `index` is one of `SimD6SoftImpulses`.
+    /// Lets a limit or drive begin with what it applied in the last step. `index` is one of `SimD6SoftImpulses`.
     void startFromLast(SimSoftRow& row, int index) const {
         row.carriesLoad = true;
         row.startImpulse = (*lastImpulses)[index].borne;

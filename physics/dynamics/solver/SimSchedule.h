@@ -21,7 +21,7 @@ public:
         uint32_t rowCount;
         SimRowKind kind;
         uint32_t settlingPasses;  ///< Those of its island.
-        bool isArm;               ///< Whether its island has an arm.
+        bool isArm;               ///< Whether its island has an arm; see `SimRowContext`.
         bool isSqueezed;          ///< See `SimBlock`.
     };
 

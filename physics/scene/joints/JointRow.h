@@ -38,7 +38,7 @@ public:
         : handle(std::exchange(other.handle, kDynNoHandle)), direction(other.direction) {}
     ~JointRow() { release(); }
 
-    /// Creates the constraint or brings it up to date. The bodies and the kind stay as they were created.
+    /// Creates the constraint or brings it up to date. The bodies, the kind and the flags stay as created.
     void set(Scene& scene, const BodyPair& bodies, const JointRowDesc& desc);
     void release();
 

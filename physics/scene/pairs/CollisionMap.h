@@ -21,8 +21,8 @@ struct CollisionMap {
     /// Gives a core pair the contacts of its two shapes.
     static void generateContacts(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context);
 
-    /// Whether two shapes overlap. Some kinds have no test and never do: two planes, a plane and a height field,
-    /// and a triangle mesh with another mesh or a height field. `cache` belongs to the pair.
+    /// Whether two shapes overlap. Some kinds have no test and never do: wheels, two planes, a plane and a height
+    /// field, and any two of triangle meshes and height fields. `cache` belongs to the pair.
     static bool overlap(const Shape& a, const Shape& b, TriggerOverlapCache& cache, NPhaseContext& context);
 
     /// Runs the continuous test that two shapes need after a substep, if any. That takes a dynamic body's skeleton,

@@ -117,7 +117,7 @@ void PairFilter::setDominanceGroupPair(uint16_t group0, uint16_t group1, const P
 }
 
 PhConstraintDominance PairFilter::getDominanceGroupPair(uint16_t group0, uint16_t group1) const {
-    // An actor's description may name a group beyond the table; such an actor has no rank.
+    // The API lets no actor into a group beyond the table. One that is there all the same has no rank.
     if (group0 >= kGroupCount || group1 >= kGroupCount) return {};
     const auto& masks = dominanceTable[group0];
     return {testBit(masks[0], group1) ? 1.0f : 0.0f, testBit(masks[1], group1) ? 1.0f : 0.0f};

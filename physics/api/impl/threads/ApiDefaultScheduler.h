@@ -89,7 +89,7 @@ private:
     Queue stepTasks;
     Queue backgroundTasks;
     bool quitting = false;
-    uint32_t helpedSteps = 0;   ///< In a row.
+    uint32_t helpedSteps = 0;   ///< Since the workers last slept through one.
     uint32_t stepsAlone = 0;    ///< How many are left until the workers may help again,
     uint32_t stepsOfDoubt = 1;  ///< and how many it will be if that fails.
     PhArray<std::unique_ptr<ApiInternalThread>> workers;
