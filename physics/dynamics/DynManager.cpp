@@ -53,7 +53,7 @@ void DynManagerSetFloat(DynHandle handle, DynManagerFloat property, float value)
         case DynManagerFloat::kStaticFriction: settings.staticFriction = value; break;
         case DynManagerFloat::kDynamicFriction: settings.dynamicFriction = value; break;
         case DynManagerFloat::kRestitution: settings.restitution = value; break;
-        case DynManagerFloat::kRestDepth: manager->setRestDepth(value); break;
+        case DynManagerFloat::kContactDistance: manager->setContactDistance(value); break;
         case DynManagerFloat::kSkinWidths: settings.skinWidths = value; break;
         case DynManagerFloat::kPersistenceTolerance: settings.persistenceTolerance = value; break;
         case DynManagerFloat::kDominance0: settings.dominance0 = value; break;

@@ -17,7 +17,7 @@ struct DynManagerDesc {
     float restitution = 0;
     bool accumulateImpulses = false;    ///< Keep each contact's impulse for `DynContactVec::kImpulse`.
     bool modifiableContacts = false;    ///< Solve contacts one by one, so that each can be changed or removed.
-    float restDepth = 0.2f;             ///< Depth at which the shapes come to rest in each other.
+    float contactDistance = 0.2f;       ///< Depth at which the shapes come to rest in each other.
     float skinWidths = 0;               ///< Of both shapes, if that is more. What sinks in farther is still held.
     float persistenceTolerance = 0.1f;  ///< How far a modifiable contact may move and still be the same contact.
     bool noResponse = false;            ///< Track touch, but let the shapes pass through each other.
@@ -40,7 +40,7 @@ enum class DynManagerFloat : uint32_t {
     kStaticFriction = 8,
     kDynamicFriction = 9,
     kRestitution = 10,
-    kRestDepth = 11,
+    kContactDistance = 11,
     kPersistenceTolerance = 12,
     kDominance0 = 15,
     kDominance1 = 16,

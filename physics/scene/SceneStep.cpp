@@ -150,7 +150,7 @@ void Scene::sendMovedBodies(const SubstepTime& time) {
     // What a platform takes along depends on what was put elsewhere with it.
     for (Body* body : movedBodies.all()) body->sendPoseAndVelocity();
     for (Body* body : movedBodies.all()) {
-        body->followScript(time);
+        body->applyKinematicTarget(time);
         body->sendPoseAndVelocity();
     }
     movedBodies.clear();

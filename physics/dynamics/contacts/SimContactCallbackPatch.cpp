@@ -187,7 +187,7 @@ PH_VECTOR_CODE bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) 
     const float centerGap = dot(frame0.t - frame1.t, normal);
     for (const LocalPair& anchor : std::span(patch.anchors).first(patch.anchorCount)) {
         const float gap = centerGap + dot(anchor.in0, patch.localNormal.in0) - dot(anchor.in1, normalIn1);
-        if (!(std::fabs(gap) < manager->settings.restDepth)) return false;
+        if (!(std::fabs(gap) < manager->settings.contactDistance)) return false;
     }
     patch.worldNormal = normal;
     patch.firstGroup = kNoGroup;
@@ -261,7 +261,7 @@ bool SimContactCallbackPatch::isBuiltIn(float dt) const {
     if (!areOneVehicle(atom0, atom1)) return false;
     const LowContact deepest = getDeepest();
     const float lead = findLead(*atom0, *atom1, deepest.point, deepest.normal, dt);
-    return deepest.separation - lead < -kLeastDepths * manager->settings.restDepth;
+    return deepest.separation - lead < -kLeastDepths * manager->settings.contactDistance;
 }
 
 /// Friction as strong as a script's push would roll a low car over while it turns there.
@@ -288,7 +288,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         run.anchors[i] = {toFloat4(anchor.in0), toFloat4(anchor.in1)};
     }
     run.anchorCount = hasFriction ? patch.anchorCount : 0;
-    run.restDepth = settings.restDepth;
+    run.contactDistance = settings.contactDistance;
     run.maxPartingSpeed = manager->getMaxPartingSpeed(patch.worldNormal, context.step);
     run.staticFriction = settings.staticFriction;
     run.dynamicFriction = settings.dynamicFriction;
@@ -314,7 +314,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
         if (areOneVehicle(atom0, atom1)) {
             lead = findLead(*atom0, *atom1, firstPoint, patch.worldNormal, context.step.dt);
-            run.maxPartingSpeed = SimMaxPartingSpeed(context.step, settings.restDepth);
+            run.maxPartingSpeed = SimMaxPartingSpeed(context.step, settings.contactDistance);
         } else {
             // To the ground and all else but its load it is already where the script has put it.
             const bool hasLoad = isLoad(atom1, atom0, patch.worldNormal) || isLoad(atom0, atom1, -patch.worldNormal);
@@ -345,9 +345,9 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         row.count = group.count;
         row.impulses = &group.impulses;
     }
-    const float excess = lead - least[3] - settings.restDepth;
+    const float excess = lead - least[3] - settings.contactDistance;
     context.settlingPasses =
-        std::max(context.settlingPasses, SimSettlingPasses(excess, settings.restDepth, context.step.dt));
+        std::max(context.settlingPasses, SimSettlingPasses(excess, settings.contactDistance, context.step.dt));
 }
 
 bool SimContactCallbackPatch::hasPressed() const {
@@ -399,7 +399,7 @@ void SimContactCallbackPatch::describeContacts() {
         const ContactGroup& group = groups[index];
         const PhQuat frame = QuatFromXAxisTo(group.normal);
         for (int i = 0; i < group.count; ++i) {
-            const PhVec3 error(group.points[i][3] + manager->settings.restDepth, 0, 0);
+            const PhVec3 error(group.points[i][3] + manager->settings.contactDistance, 0, 0);
             externalContacts.emplace_back(*this, index * kGroupSize + i,
                                           describe(toVec3(group.points[i]), frame, error), group.features[i]);
         }

@@ -19,7 +19,7 @@ void SimContactCallbackQuat::addContact(const LowContact& contact) {
 
 void SimContactCallbackQuat::endContacts() {
     LowUpdateContactAnchors(SimFrameOf(manager->getAtom0()), SimFrameOf(manager->getAtom1()), anchors, rawContacts,
-                            manager->settings.persistenceTolerance, manager->settings.restDepth);
+                            manager->settings.persistenceTolerance, manager->settings.contactDistance);
     impulses.assign(anchors.size(), PhVec3());
 }
 
@@ -50,9 +50,9 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         if (contact.maxImpulse != 0) isPassing = false;
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
         row.maxPartingSpeed = manager->getMaxPartingSpeed(toVec3(row.normal), context.step);
-        const float restDepth = manager->settings.restDepth;
+        const float contactDistance = manager->settings.contactDistance;
         context.settlingPasses =
-            std::max(context.settlingPasses, SimSettlingPasses(-row.error, restDepth, context.step.dt));
+            std::max(context.settlingPasses, SimSettlingPasses(-row.error, contactDistance, context.step.dt));
     }
 }
 

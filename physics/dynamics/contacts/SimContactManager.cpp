@@ -35,9 +35,9 @@ void SimContactManager::deactivate() {
     isStale = true;
 }
 
-void SimContactManager::setRestDepth(float depth) {
-    // Contacts that are kept from step to step have the former depth in their position errors.
-    if (std::exchange(settings.restDepth, depth) == depth) return;
+void SimContactManager::setContactDistance(float distance) {
+    // Contacts that are kept from step to step have the former distance in their position errors.
+    if (std::exchange(settings.contactDistance, distance) == distance) return;
     isStale = true;
     changes.contactsAreStale = true;
 }
@@ -189,7 +189,8 @@ DynVelocity SimContactManager::getCarryingVelocity(const PhVec3& point, float in
 
 float SimContactManager::getCarrierLead(const PhVec3& normal) const {
     // What is pushed by a fast wall must not sink into it.
-    const float leap = std::clamp(dot(journey->travel.getLeap(), normal), -settings.restDepth, settings.restDepth);
+    const float leap =
+        std::clamp(dot(journey->travel.getLeap(), normal), -settings.contactDistance, settings.contactDistance);
     return getLoad() == getAtom1() ? leap : -leap;
 }
 
@@ -247,7 +248,7 @@ bool SimContactManager::isPutIntoWall(const PhVec3& normal, const PhVec3& point)
 /// little farther in every step. What is in the way must keep up.
 float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, const SimStepSettings& step) const {
     const float depth = isBehind ? -callback->getDeepest().separation : 0;
-    return SimMaxPartingSpeed(step, std::max(settings.restDepth, depth)) +
+    return SimMaxPartingSpeed(step, std::max(settings.contactDistance, depth)) +
            std::max(-dot(shift, normal), 0.0f) * step.inverseDt;
 }
 
@@ -255,7 +256,7 @@ float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, const SimStepS
 inline bool SimContactManager::isSettling(const SimGravity& gravity) const {
     const auto velocityOf = [](const SimBodyAtom* atom) { return atom ? atom->velocity.linear : PhVec3(); };
     return (velocityOf(getAtom0()) - velocityOf(getAtom1())).lengthSquared() <
-           2 * gravity.strength * settings.restDepth;
+           2 * gravity.strength * settings.contactDistance;
 }
 
 /// Nothing where the way that the first has come is not to hold it back.
@@ -296,7 +297,7 @@ bool SimContactManager::generate(SimThreadContext& thread, const SimGravity& gra
     const LowCachedTransform& transform1 = thread.transforms.get(second, changes.managerStamp, copies[1]);
     const LowContactMethodContext context{.threadCache = thread.contactCache,
                                           .pairCache = pairCache,
-                                          .restDepth = settings.restDepth,
+                                          .restDepth = settings.contactDistance,
                                           .skinWidths = settings.skinWidths,
                                           .settling = isSettling(gravity) ? gravity.direction : PhVec3(),
                                           .motion = findMotion(first.getAtom(), second.getAtom())};

@@ -33,7 +33,7 @@ public:
 
     void activate() { active = true; }
     void deactivate();
-    void setRestDepth(float depth);
+    void setContactDistance(float distance);
 
     /// Regenerates the contacts if either shape moved or changed. Returns whether the touch state changed.
     bool update(SimThreadContext& thread, const SimGravity& gravity);

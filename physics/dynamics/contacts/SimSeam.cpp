@@ -49,7 +49,7 @@ SimSeam::SimSeam(SimContactManager& next, SimThreadContext& thread, const PhVec3
       down(down),
       body(next.getLoad()),
       bodyIsFirst((body == next.getAtom0()) != next.method.swapped),
-      restDepth(next.settings.restDepth),
+      restDepth(next.settings.contactDistance),
       formerDepth(next.seamDepth),
       contacts(thread.contactCache.entryContacts) {}
 
@@ -289,7 +289,7 @@ void SimSeam::findContactsAt(const PhVec3& shift, const SimContactManager& pair,
                        list,
                        {.threadCache = thread.contactCache,
                         .pairCache = noMemory,
-                        .restDepth = slack * pair.settings.restDepth,
+                        .restDepth = slack * pair.settings.contactDistance,
                         .skinWidths = pair.settings.skinWidths});
 }
 

@@ -592,7 +592,7 @@ void Body::towJoints(bool on) {
     if (std::exchange(jointHold, hold) != hold) DynAtomSetInt(atom, DynAtomInt::kHold, static_cast<uint32_t>(hold));
 }
 
-void Body::followScript(const SubstepTime& time) {
+void Body::applyKinematicTarget(const SubstepTime& time) {
     if (!isKinematic()) {
         if (!poseBeforePut) return stayAsPut();
         // Once, however many frames there were since the last step.

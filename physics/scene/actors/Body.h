@@ -265,7 +265,7 @@ private:
 
     // One substep, in the order of the calls.
     /// Has a kinematic body set out for its target, and another one heed how a script has put it elsewhere.
-    void followScript(const SubstepTime& time);
+    void applyKinematicTarget(const SubstepTime& time);
     void sendPoseAndVelocity();
     void sendForces(const SubstepTime& time);
     void afterIntegration(const SubstepTime& time);

@@ -61,7 +61,7 @@ DynManagerDesc ShapeInstancePairLL::describeManager() {
             .restitution = combineRestitution(material0, material1),
             .accumulateImpulses = flags.has({kSumForces, kReportPointForces}),
             .modifiableContacts = flags.has({kProcessContacts, kPerPointFriction}) || notificationMode,
-            .restDepth = getRestDepth(),
+            .contactDistance = getRestDepth(),
             .skinWidths = skins,
             .persistenceTolerance = kPersistenceShare * skins,
             .noResponse = flags.has(kDisableResponse),
@@ -74,7 +74,7 @@ void ShapeInstancePairLL::updateManager(const DynManagerDesc& desc) {
     DynManagerSetFloat(manager, DynManagerFloat::kStaticFriction, desc.staticFriction);
     DynManagerSetFloat(manager, DynManagerFloat::kDynamicFriction, desc.dynamicFriction);
     DynManagerSetFloat(manager, DynManagerFloat::kRestitution, desc.restitution);
-    DynManagerSetFloat(manager, DynManagerFloat::kRestDepth, desc.restDepth);
+    DynManagerSetFloat(manager, DynManagerFloat::kContactDistance, desc.contactDistance);
     DynManagerSetFloat(manager, DynManagerFloat::kSkinWidths, desc.skinWidths);
     DynManagerSetFloat(manager, DynManagerFloat::kPersistenceTolerance, desc.persistenceTolerance);
     DynManagerSetFloat(manager, DynManagerFloat::kDominance0, desc.dominance0);

@@ -15,13 +15,13 @@ protected:
         return world.pair(a, b, desc);
     }
 
-    static constexpr float kRestHeight = 0.5f - kRestDepth;
+    static constexpr float kRestHeight = 0.5f - kContactDistance;
     const LowWorld world;
 };
 
 INSTANTIATE_TEST_SUITE_P(Modifiable, Contacts, testing::Bool());
 
-TEST_P(Contacts, BodiesRestSunkByTheRestDepthInEitherOrder) {
+TEST_P(Contacts, BodiesRestSunkByTheContactDistanceInEitherOrder) {
     const auto sphere = world.add(LowWorld::falling({0, 1, 0}));
     const auto box = world.add(LowWorld::falling({5, 1, 0}), kUnitBox);
     const DynHandle underSphere = pair(world.ground, sphere);
@@ -30,7 +30,7 @@ TEST_P(Contacts, BodiesRestSunkByTheRestDepthInEitherOrder) {
     EXPECT_NEAR(sphere.position().y, kRestHeight, 1e-4f);
     EXPECT_NEAR(box.position().y, kRestHeight, 1e-3f);
 
-    DynManagerSetFloat(underSphere, DynManagerFloat::kRestDepth, 0.2f);
+    DynManagerSetFloat(underSphere, DynManagerFloat::kContactDistance, 0.2f);
     world.run(50);
     EXPECT_NEAR(sphere.position().y, 0.3f, 1e-4f) << "a pair at rest follows a new distance";
 }
@@ -43,7 +43,7 @@ TEST_P(Contacts, AStackOfBoxesStaysStanding) {
         top = box;
     }
     world.run(500);
-    EXPECT_NEAR(top.position().y, 4.5f - 5 * kRestDepth, 0.05f);
+    EXPECT_NEAR(top.position().y, 4.5f - 5 * kContactDistance, 0.05f);
     EXPECT_NEAR(std::hypot(top.position().x, top.position().z), 0, 0.1f);
 }
 
@@ -196,7 +196,7 @@ TEST_P(Contacts, BothWallsOfAGrooveCarryAndBrakeWithinOnePair) {
         for (const PhVec3& normal : {PhVec3(0.6f, 0.8f, 0), PhVec3(-0.6f, 0.8f, 0)}) {
             const float sunk = dot(PhVec3(0, kRestHeight, 0) - ball.position(), normal);
             contacts.addContact(
-                {.point = ball.position() - normal * 0.5f, .normal = normal, .separation = -kRestDepth - sunk});
+                {.point = ball.position() - normal * 0.5f, .normal = normal, .separation = -kContactDistance - sunk});
         }
         contacts.endContacts();
         world.solve();
@@ -257,10 +257,10 @@ TEST_P(Contacts, TouchEventsFollowChangesOfGeometryEvenWithoutResponse) {
 TEST_P(Contacts, WhatLiesStillIsPushedOutWhenItMayNoLongerLieSoDeep) {
     const auto ball = world.add(LowWorld::weightless({0, 0.31f, 0}));
     const DynHandle manager = pair(ball, world.ground);
-    DynManagerSetFloat(manager, DynManagerFloat::kRestDepth, 0.2f);
+    DynManagerSetFloat(manager, DynManagerFloat::kContactDistance, 0.2f);
     world.run(3);
     ASSERT_EQ(ball.position().y, 0.31f);
-    DynManagerSetFloat(manager, DynManagerFloat::kRestDepth, kRestDepth);
+    DynManagerSetFloat(manager, DynManagerFloat::kContactDistance, kContactDistance);
     world.run(100);
     EXPECT_NEAR(ball.position().y, kRestHeight, 0.01f);
 }

@@ -89,7 +89,7 @@ TEST(Islands, ASleepingAtomCarriesAnAwakeOneLikeTheGround) {
         world.pair(first, second);
         world.run(50);
         EXPECT_EQ(sleeper.position().y, 5);
-        EXPECT_NEAR(load.position().y, 6 - kRestDepth, 1e-3f);
+        EXPECT_NEAR(load.position().y, 6 - kContactDistance, 1e-3f);
     }
 }
 

@@ -16,7 +16,7 @@ namespace ph {
 
 inline constexpr float kGravity = 9.81f;
 inline constexpr float kDt = 0.02f;
-inline constexpr float kRestDepth = 0.05f;
+inline constexpr float kContactDistance = 0.05f;
 
 /// A low-level context with a ground plane at y = 0, in which a test makes its pairs by hand.
 class LowWorld {
@@ -64,7 +64,7 @@ public:
     DynHandle pair(const Body& a, const Body& b, DynManagerDesc desc = {}) const {
         desc.bodyShape0 = a.bodyShape;
         desc.bodyShape1 = b.bodyShape;
-        desc.restDepth = kRestDepth;
+        desc.contactDistance = kContactDistance;
         const DynHandle manager = DynManagerCreate(context, desc);
         DynManagerActivate(manager);
         return manager;

@@ -173,7 +173,7 @@ TEST(MeshDrops, AMeshComesToRestOnAPlane) {
         const auto body = world.add(fallingAs(crate, {random.quaternion(), {0, 1.5f, 0}}), crate.geometry);
         world.pair(body, world.ground, kRough);
         world.run(200);
-        EXPECT_NEAR(body.position().y, 0.5f - kRestDepth, 0.01f);
+        EXPECT_NEAR(body.position().y, 0.5f - kContactDistance, 0.01f);
     }
 }
 

@@ -17,7 +17,7 @@ PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const L
                                          const SimBlockContext& context, const SimLaneMotion& motion,
                                          SimLoadCenter& loadCenter) {
     const auto& [bodies0, bodies1, step] = context;
-    const Float4 restDepth = patches.gather(&SimPatch::restDepth);
+    const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
     const Float4 restitution = patches.gather(&SimPatch::restitution);
     const Float4 bounceThreshold = patches.gather(&SimPatch::bounceThreshold);
     const Int4 counts = groups.gather(&SimPatchGroup::count);
@@ -34,7 +34,7 @@ PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const L
     const Vec3x4 carryingVelocity = carrying.gather(&SimPatch::Carrying::velocity);
     const Vec3x4 carryingSpin = carrying.gather(&SimPatch::Carrying::angularVelocity);
 
-    const Float4 leastLoad = restDepth * kLeastLoad;
+    const Float4 leastLoad = contactDistance * kLeastLoad;
     for (int i = 0; i < count; ++i) {
         Point& point = points[i];
         const auto [x, y, z, separation] =
@@ -55,7 +55,7 @@ PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const L
         point.impulse = i < counts ? startImpulses[i] * (step.impulseScale * kStartShare) : Float4{};
         loadCenter.add(position, i < counts ? startImpulses[i] + leastLoad : Float4{});
         const Float4 bias =
-            maximum((separation + restDepth) * (kSimContactErrorReduction * step.inverseDt), -maxPartingSpeed);
+            maximum((separation + contactDistance) * (kSimContactErrorReduction * step.inverseDt), -maxPartingSpeed);
         const Float4 carryingSpeed = dot(normal, carryingVelocity + cross(carryingSpin, position - loadCenter.origin));
         const SimBounce bounce(linearSpeed + carryingSpeed - pushedSpeed + point.arms.relativeVelocity(motion),
                                restitution, bounceThreshold);

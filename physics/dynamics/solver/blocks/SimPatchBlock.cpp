@@ -33,11 +33,11 @@ Lanes<SimPatchGroup> groupsAt(const Lanes<SimPatch>& patches, uint32_t index) {
 
 /// While the bodies slide, the first tangent follows the motion, so that friction opposes it squarely. What is fast
 /// depends on the size of the world, as does the depth at which the bodies rest.
-std::array<Vec3x4, 2> frictionTangents(const Vec3x4& normal, const Vec3x4& velocity, Float4 restDepth) {
+std::array<Vec3x4, 2> frictionTangents(const Vec3x4& normal, const Vec3x4& velocity, Float4 contactDistance) {
     constexpr float kDepthsPerSecond = 6.3f;
     constexpr float kSqrtHalf = 0.70710677f;
     const Vec3x4 sliding = velocity - normal * dot(velocity, normal);
-    const Float4 slow = restDepth * kDepthsPerSecond;
+    const Float4 slow = contactDistance * kDepthsPerSecond;
     const Vec3x4 atRest =
         select(absolute(normal.z) > kSqrtHalf, {Float4{}, -normal.z, normal.y}, {-normal.y, normal.x, Float4{}});
     const Vec3x4 along = select(dot(sliding, sliding) > slow * slow, sliding, atRest);
@@ -76,7 +76,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     const Int4 exists = patches.gather([](const SimPatch& patch) { return patch.anchorCount != 0; });
     const Vec3x4 normal = select(exists, patches.gather(&SimPatch::normal), Vec3x4{});
     const Vec3x4 center = loadCenter.get();
-    const Float4 restDepth = patches.gather(&SimPatch::restDepth);
+    const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
 
     const auto carrying = patches.follow([](const SimPatch& patch) -> auto& { return patch.carrying; });
     const Vec3x4 carryingSpin = carrying.gather(&SimPatch::Carrying::angularVelocity);
@@ -96,7 +96,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     if (rows.size() == 3) {
         const Vec3x4 span = anchors[1] - anchors[0];
         const Float4 distance = squareRoot(dot(span, span));
-        const Float4 length = distance > restDepth * kLeastSpan ? distance : Float4{};
+        const Float4 length = distance > contactDistance * kLeastSpan ? distance : Float4{};
         const Float4 turn = length > 0 ? dot(cross(normal, span), drifts[1] - drifts[0]) / (length * length) : Float4{};
         drift += cross(normal, center - anchors[0]) * turn;
 
@@ -111,7 +111,8 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     }
     const Vec3x4 arm0 = center - bodies0.position;
     const Vec3x4 arm1 = center + groupsAt(patches, 0).gather(&SimPatchGroup::gap) - bodies1.position;
-    const auto tangents = frictionTangents(normal, motion.v0.linear - motion.v1.linear + carryingVelocity, restDepth);
+    const auto tangents =
+        frictionTangents(normal, motion.v0.linear - motion.v1.linear + carryingVelocity, contactDistance);
     for (size_t i = 0; i < tangents.size(); ++i) {
         const Vec3x4 tangent = select(exists, tangents[i], Vec3x4{});
         rows[i].tangent = tangent;
@@ -144,8 +145,8 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     // What has come farther than friction can undo at once has slid, however gently. It must not be drawn back when it
     // is let go. But what trembles may lose its load for a step, and is still held where it was.
     const Float4 undoneDrift = staticFriction * loadCenter.load * mobility * (kUndoingSteps * step.dt);
-    const Float4 heldDrift = restDepth * kHeldDrift;
-    const Int4 isLoaded = loadCenter.load > restDepth * kBearingLoad;
+    const Float4 heldDrift = contactDistance * kHeldDrift;
+    const Int4 isLoaded = loadCenter.load > contactDistance * kBearingLoad;
     const Float4 mostDrift = isLoaded ? minimum(heldDrift, undoneDrift) : heldDrift;
     slipped = exists & (dot(drift, drift) + twist * twist > mostDrift * mostDrift);
 }

@@ -42,7 +42,7 @@ struct SimPatch : SimRun {
     Carrying carrying;
     std::array<Anchor, 2> anchors;  ///< Both are the same if there is only one.
     uint32_t anchorCount;           ///< 0 without friction.
-    float restDepth;                ///< The depth at which the bodies rest.
+    float contactDistance;          ///< The depth at which the bodies rest.
     float maxPartingSpeed;          ///< With which position errors are corrected.
     float staticFriction;
     float dynamicFriction;

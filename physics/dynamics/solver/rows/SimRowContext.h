@@ -36,20 +36,20 @@ inline constexpr uint32_t kSimPartingPasses = 19;
 /// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
 /// speed at which bodies bounce and the depth at which they rest. Who builds ten times as large takes ten times the
 /// gravity, and a loop must still hold the ball that races round it.
-inline float SimMaxPartingSpeed(const SimStepSettings& step, float restDepth) {
+inline float SimMaxPartingSpeed(const SimStepSettings& step, float contactDistance) {
     constexpr float kBouncingShare = 0.5f;
     constexpr float kDepthsPerSecond = 20;
     constexpr float kSecondsOfFall = 0.1f;
     return std::max(
-        {step.bounceThreshold * -kBouncingShare, restDepth * kDepthsPerSecond, step.gravity * kSecondsOfFall});
+        {step.bounceThreshold * -kBouncingShare, contactDistance * kDepthsPerSecond, step.gravity * kSecondsOfFall});
 }
 
 /// For bodies that lie by `excess` deeper in each other than at rest.
-inline uint32_t SimSettlingPasses(float excess, float restDepth, float dt) {
+inline uint32_t SimSettlingPasses(float excess, float contactDistance, float dt) {
     constexpr float kDeepShare = 0.3f;
     constexpr float kUsualStep = 0.02f;
     // A short step corrects as much as a long one, and so parts them faster.
-    const bool isDeep = excess > kDeepShare * restDepth * std::min(dt / kUsualStep, 1.0f);
+    const bool isDeep = excess > kDeepShare * contactDistance * std::min(dt / kUsualStep, 1.0f);
     return isDeep ? kSimPartingPasses : kSimSettlingPasses;
 }
 
