@@ -81,7 +81,7 @@ struct SceneDescriptor {
     /// The octree and the quadtree need `maxBounds`, and the quadtree a `treeAxis` of 1 or 2.
     /// With `kNone`, each query tests every dynamic shape: best for few, or when there are hardly any queries.
     PhPruningStructure dynamicPrunerKind = PhPruningStructure::kAutomatic;
-    /// Over how many steps a `kDynamicTree` of the dynamic shapes is built anew.
+    /// Over how many steps a tree of the dynamic shapes, as of `kDynamicTree`, is built anew.
     uint32_t dynamicTreeRebuildRateHint = 100;
     void* userData = nullptr;
 
