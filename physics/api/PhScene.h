@@ -334,6 +334,8 @@ public:
     /// Microseconds from the `simulate` of the step fetched last: until its first `fetchResults` (0), and until its
     /// work was done (1 and 16). Zones 2 to 5 are those of devices, and stay at zero. Null for any other index.
     virtual const PhProfileReport* getProfileZone(uint32_t index) const = 0;
+    /// For a tool that watches the scene: which zones it wants. The list ends where its first entry comes again.
+    virtual void setProfileZoneIds(std::span<const uint32_t> ids) = 0;
     /// Draws what the visualisation parameters ask for. Valid until the next call.
     virtual const PhDebugRenderable* getDebugRenderable() = 0;
 

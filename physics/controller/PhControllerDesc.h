@@ -56,6 +56,7 @@ public:
     /// What is wrong, for a report; null if nothing is.
     virtual const char* findFault() const;
     bool isValid() const { return !findFault(); }
+    virtual void setToDefault() = 0;
 
     PhVec3d position{};         ///< Of the centre.
     uint32_t upDirection = 1;   ///< The axis: 0, 1 or 2.
@@ -81,6 +82,7 @@ public:
     explicit PhBoxControllerDesc(const PhVec3& extents = {0.5f, 1, 0.5f})
         : PhControllerDesc(PhControllerType::kBox), extents(extents) {}
     const char* findFault() const override;
+    void setToDefault() override { *this = PhBoxControllerDesc(); }
 
     PhVec3 extents;  ///< Half the side lengths; positive.
 };
@@ -91,6 +93,7 @@ public:
     explicit PhCapsuleControllerDesc(float radius = 0, float height = 0)
         : PhControllerDesc(PhControllerType::kCapsule), radius(radius), height(height) {}
     const char* findFault() const override;
+    void setToDefault() override { *this = PhCapsuleControllerDesc(); }
 
     float radius;  ///< Positive.
     float height;  ///< Between the centres of the two end spheres; positive.

@@ -12,6 +12,7 @@ public:
     explicit PhHeightFieldShapeDesc(PhHeightField* heightField = nullptr)
         : PhShapeDesc(PhShapeType::kHeightField), heightField(heightField) {}
     const char* findFault() const override;
+    void setToDefault() override { *this = PhHeightFieldShapeDesc(); }
 
     PhHeightField* heightField;
     float heightScale = 1;  ///< Positive.

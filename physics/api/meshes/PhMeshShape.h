@@ -13,6 +13,7 @@ public:
     const char* findFault() const override {
         return meshData ? PhShapeDesc::findFault() : "PhConvexShapeDesc::meshData must not be null.";
     }
+    void setToDefault() override { *this = PhConvexShapeDesc(); }
 
     PhConvexMesh* meshData;
     PhMeshShapeFlags meshFlags{};
@@ -27,6 +28,7 @@ public:
     const char* findFault() const override {
         return meshData ? PhShapeDesc::findFault() : "PhTriangleMeshShapeDesc::meshData must not be null.";
     }
+    void setToDefault() override { *this = PhTriangleMeshShapeDesc(); }
 
     PhTriangleMesh* meshData;
     /// `kSmoothSphereCollisions` is for wheels. Balls feel it only on a mesh that was cooked as a height field.

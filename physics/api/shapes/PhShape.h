@@ -16,6 +16,9 @@ public:
     /// For those who remember shapes: a new one may get the address of one that was released, but never its number.
     virtual uint64_t getSerialNumber() const = 0;
 
+    /// This shape, or null if it is of another kind.
+    PhShape* is(PhShapeType type) { return getType() == type ? this : nullptr; }
+    const PhShape* is(PhShapeType type) const { return getType() == type ? this : nullptr; }
     /// The shape as one of its kinds, or null: `shape.is<PhBoxShape>()`.
     template <class Kind>
     Kind* is() {

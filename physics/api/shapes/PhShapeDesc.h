@@ -19,6 +19,7 @@ public:
     /// What is wrong, for a report; null if nothing is.
     virtual const char* findFault() const;
     bool isValid() const { return !findFault(); }
+    virtual void setToDefault() = 0;
 
     PhMat34 localPose;  ///< In the actor's frame.
     PhShapeFlags shapeFlags = kDefaultFlags;
@@ -46,6 +47,7 @@ class PhBoxShapeDesc final : public PhShapeDesc {
 public:
     explicit PhBoxShapeDesc(const PhVec3& dimensions = {}) : PhShapeDesc(PhShapeType::kBox), dimensions(dimensions) {}
     const char* findFault() const override;
+    void setToDefault() override { *this = PhBoxShapeDesc(); }
 
     PhVec3 dimensions;  ///< Half extents; zero is allowed.
 };
@@ -54,6 +56,7 @@ class PhSphereShapeDesc final : public PhShapeDesc {
 public:
     explicit PhSphereShapeDesc(float radius = 1) : PhShapeDesc(PhShapeType::kSphere), radius(radius) {}
     const char* findFault() const override;
+    void setToDefault() override { *this = PhSphereShapeDesc(); }
 
     float radius;  ///< Positive.
 };
@@ -64,6 +67,7 @@ public:
     explicit PhCapsuleShapeDesc(float radius = 1, float height = 1)
         : PhShapeDesc(PhShapeType::kCapsule), radius(radius), height(height) {}
     const char* findFault() const override;
+    void setToDefault() override { *this = PhCapsuleShapeDesc(); }
 
     float radius;        ///< Positive.
     float height;        ///< Between the centres of the two end spheres; positive.
@@ -76,6 +80,7 @@ public:
     explicit PhPlaneShapeDesc(const PhVec3& normal = kAxisY, float d = 0)
         : PhShapeDesc(PhShapeType::kPlane), normal(normal), d(d) {}
     const char* findFault() const override;
+    void setToDefault() override { *this = PhPlaneShapeDesc(); }
 
     PhVec3 normal;
     float d;

@@ -14,7 +14,7 @@ public:
         const char* fault = PhWheelSettings::findFault();
         return fault ? fault : PhShapeDesc::findFault();
     }
-    void setToDefault() { *this = PhWheelShapeDesc(); }
+    void setToDefault() override { *this = PhWheelShapeDesc(); }
 
     PhWheelContactModifier* wheelContactModifier = nullptr;
 };

@@ -20,6 +20,7 @@ struct PhTireFunctionDesc {
     float stiffnessFactor = 1000000;
 
     bool isValid() const;
+    void setToDefault() { *this = {}; }
     /// Has the sign of the slip.
     float evaluate(float slip) const;
 };

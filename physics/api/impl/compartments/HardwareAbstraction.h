@@ -39,7 +39,7 @@ public:
     /// See `PhScene::getProfileZone`.
     const PhProfileReport* getProfileZone(uint32_t index) const;
 
-    /// For a tool that watches the scene: which zones it wants. The list ends where its first entry comes again.
+    /// See `PhScene::setProfileZoneIds`.
     void setProfileZoneIds(std::span<const uint32_t> ids);
     std::span<const uint32_t> getProfileZoneIds() const { return profileZoneIds; }
 

@@ -234,6 +234,7 @@ public:
     PhSceneLimits getLimits() const override;
     const PhProfileData* readProfileData(bool clear) override;
     const PhProfileReport* getProfileZone(uint32_t index) const override;
+    void setProfileZoneIds(std::span<const uint32_t> ids) override;
     const PhDebugRenderable* getDebugRenderable() override;
 
 private:

@@ -48,4 +48,8 @@ const PhProfileReport* ApiScene::getProfileZone(uint32_t index) const {
     return hardware->getProfileZone(index);
 }
 
+void ApiScene::setProfileZoneIds(std::span<const uint32_t> ids) {
+    hardware->setProfileZoneIds(ids);
+}
+
 }  // namespace ph

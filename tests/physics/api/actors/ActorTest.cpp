@@ -339,6 +339,14 @@ TEST_F(Actors, OnlyAStaticCompoundFromAPlainListIsWarnedOf) {
     expectReport("Creating static compound shape - performance warning", PhErrorCode::kWarning);
 }
 
+TEST_F(Actors, ADescriptionThatIsSetToItsDefaultsKeepsItsKind) {
+    PhCapsuleShapeDesc capsule(2, 3);
+    capsule.density = 5;
+    PhShapeDesc& any = capsule;
+    any.setToDefault();
+    EXPECT_EQ(std::tuple(any.getType(), capsule.radius, any.density), std::tuple(PhShapeType::kCapsule, 1, 1));
+}
+
 TEST_F(Actors, RefusalsNameTheCallAndChangeNothing) {
     PhActor& wall = addStatic({}, kUnitBox);
     PhActor& door = addKinematic({}, kUnitBox);

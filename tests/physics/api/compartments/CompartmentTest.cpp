@@ -648,9 +648,8 @@ TEST_F(Compartments, ScenesNameAndTimeTheirProfileZones) {
     EXPECT_EQ(scene->getProfileZone(5)->callCount, 0u);
     EXPECT_EQ(scene->getProfileZone(6), nullptr);
 
-    HardwareAbstraction& hardware = static_cast<ApiScene*>(scene)->getHardwareAbstraction();
-    hardware.setProfileZoneIds(std::array{7u, 9u, 7u, 3u});
-    EXPECT_THAT(hardware.getProfileZoneIds(), ElementsAre(7, 9));
+    scene->setProfileZoneIds(std::array{7u, 9u, 7u, 3u});
+    EXPECT_THAT(static_cast<ApiScene*>(scene)->getHardwareAbstraction().getProfileZoneIds(), ElementsAre(7, 9));
 }
 
 }  // namespace
