@@ -126,7 +126,7 @@ public:
     void SetCollectionMark(uint8_t mark) { m_CollectionMark = mark; }
     /// True if the objects this one refers to need not stay loaded for its sake.
     virtual bool IgnoresReferenceTracking() const { return false; }
-    /// Bytes held outside the object itself.
+    /// In bytes, for tools that look for what fills the memory. 0 if the class does not tell.
     virtual size_t GetRuntimeMemorySize() const { return 0; }
 
     // Serialization. `VEXIL_DECLARE_TRANSFER` routes all four passes to one `Transfer` body.

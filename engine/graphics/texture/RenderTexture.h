@@ -64,6 +64,8 @@ public:
     TextureDimension GetDimension() const override {
         return m_IsCubemap ? TextureDimension::kCube : TextureDimension::k2D;
     }
+    /// The object alone, without its picture.
+    size_t GetRuntimeMemorySize() const override { return sizeof(*this); }
     int GetDataWidth() const override { return m_Width; }
     int GetDataHeight() const override { return m_Height; }
     /// Only if the device could make the levels.

@@ -53,6 +53,8 @@ public:
     bool ExtractImage(const ImageView& destination, int imageIndex = 0) const override;
 
     TextureDimension GetDimension() const override { return m_TextureDimension; }
+    /// The object alone, without its picture.
+    size_t GetRuntimeMemorySize() const override { return sizeof(*this); }
     int GetDataWidth() const override { return m_Width; }
     int GetDataHeight() const override { return m_Height; }
     int GetGLWidth() const override;

@@ -15,6 +15,7 @@ struct PhEffectorDesc {
     /// What is wrong, for a report; null if nothing is.
     virtual const char* findFault() const = 0;
     bool isValid() const { return !findFault(); }
+    virtual void setToDefault() = 0;
 
 protected:
     explicit PhEffectorDesc(PhEffectorType kind) : type(kind) {}
@@ -36,6 +37,7 @@ struct PhSpringAndDamperEffectorDesc : PhEffectorDesc, PhLinearSpring, PhLinearD
         return pos1.isFinite() && pos2.isFinite() ? nullptr
                                                   : "PhSpringAndDamperEffectorDesc::pos1 and pos2 must be finite.";
     }
+    void setToDefault() override { *this = PhSpringAndDamperEffectorDesc(); }
 };
 
 /// Pushes bodies at the start of every substep, outside the solver. It wakes nobody.
