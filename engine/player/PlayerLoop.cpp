@@ -88,7 +88,6 @@ void RunFixedSteps() {
         GetFixedBehaviourManager().Update();
         StartNewScripts();
         GetAnimationManager().Update();
-        CallManager(kNetworkManagerIndex, &GameManager::FixedStep);
         CallPhysics(&GameManager::FixedStep);
         GetDelayedCallManager().Update(kCallInFixedStep);
     }
@@ -101,7 +100,6 @@ void RunUpdates() {
     GetDelayedCallManager().Update(kCallAfterUpdate);
 
     GetAnimationManager().Update();
-    CallManager(kNetworkManagerIndex, &GameManager::UpdateAfterAnimation);
     CallPhysics(&GameManager::UpdateAfterAnimation);
     CallManager(kNetworkManagerIndex, &GameManager::NetworkUpdate);
     CallManager(kMasterServerInterfaceIndex, &GameManager::NetworkUpdate);

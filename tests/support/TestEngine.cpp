@@ -51,7 +51,6 @@ void TestEngine::RunFixedSteps() {
         if (isFirst) CallManager(kPhysicsManagerIndex, &GameManager::BeforeFirstFixedStep);
         GetFixedBehaviourManager().Update();
         if (steps.fixedStep) steps.fixedStep();
-        CallManager(kNetworkManagerIndex, &GameManager::FixedStep);
         CallManager(kPhysicsManagerIndex, &GameManager::FixedStep);
         GetDelayedCallManager().Update(kCallInFixedStep);
     }
@@ -62,7 +61,6 @@ void TestEngine::RunUpdates() {
     GetBehaviourManager().Update();
     GetDelayedCallManager().Update(kCallAfterUpdate);
     if (steps.afterUpdate) steps.afterUpdate();
-    CallManager(kNetworkManagerIndex, &GameManager::UpdateAfterAnimation);
     CallManager(kPhysicsManagerIndex, &GameManager::UpdateAfterAnimation);
 
     GetLateBehaviourManager().Update();

@@ -12,7 +12,6 @@
 #include "engine/network/servers/ConnectionTester.h"
 #include "engine/network/servers/OutsideServer.h"
 #include "engine/network/state/LevelStates.h"
-#include "engine/network/state/PlatformGlides.h"
 #include "engine/network/views/ViewIDAllocator.h"
 #include "engine/network/views/ViewLists.h"
 #include "engine/object/ManagerTable.h"
@@ -50,8 +49,6 @@ public:
 
     void AwakeAfterLoad(AwakeMode mode) override;
     bool IgnoresReferenceTracking() const override { return true; }
-    void FixedStep() override { m_PlatformGlides.HoldInStep(); }
-    void UpdateAfterAnimation() override { m_PlatformGlides.Advance(); }
     void NetworkUpdate() override { ProcessNetwork(); }
     void NotifyQuit() override { OnQuit(); }
 
@@ -139,7 +136,6 @@ public:
     /// `id` if it is a scene ID that no other enabled view has, else a new one.
     NetworkViewID ValidateSceneViewID(const NetworkView& view, const NetworkViewID& id);
 
-    PlatformGlides& GetPlatformGlides() { return m_PlatformGlides; }
     size_t GetScopeIndexCount() const { return m_Session.scopeIndices.size(); }
 
     // Calls. A payload is always sent whole, wherever its reading stands.
@@ -315,7 +311,6 @@ private:
     Session m_Session;
     ViewLists m_Views;
     ViewIDAllocator m_ViewIDAllocator;
-    PlatformGlides m_PlatformGlides;
 
     uint16_t m_RelayPort = 0;
     net::NatPunchthroughClient m_NatClient;

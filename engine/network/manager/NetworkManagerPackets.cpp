@@ -5,7 +5,6 @@
 #include "engine/network/NetworkMessages.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/servers/MasterServerInterface.h"
-#include "engine/physics/PhysicsManager.h"
 #include "engine/scene/lifetime/Levels.h"
 
 namespace vexil {
@@ -60,11 +59,8 @@ void NetworkManager::ProcessNetwork() {
         if (GetPreloadManager().WillReplaceScene()) m_Session.levelToLeave = GetLoadedLevel();
     }
 
-    m_PlatformGlides.AdvanceClips();
     if (!m_Peer->IsRunning()) return;
     SendStateIfDue();
-    // Only now, as the others are to hear where each character is, and not where it fits in here.
-    GetPhysicsManager().LetCopiesFollowOwners();
     net::NetSleep(0);
 }
 

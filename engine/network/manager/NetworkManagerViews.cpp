@@ -167,10 +167,6 @@ void NetworkManager::SendStateIfDue() {
             view->SendState(m_Session.serverAddress, false);
         }
     }
-    // Only now, as a character that something stops is put there for a moment, and the others would see him jump.
-    for (const auto& [parents, reference] : views) {
-        if (NetworkView* view = reference.GetIfLoaded()) view->ReturnToRestingPlace();
-    }
 }
 
 void NetworkManager::CatchUpLoadedViews() {

@@ -1,8 +1,6 @@
 #include "engine/network/state/StatePackers.h"
 
 #include "engine/animation/Animation.h"
-#include "engine/network/manager/NetworkManager.h"
-#include "engine/network/state/RestingPlace.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/Transform.h"
@@ -29,51 +27,6 @@ struct LocalPose {
     Quaternionf rotation;
     Vector3f scale;
 };
-
-/// Physics may have brought the copy of a body as far as the body itself. It is then left there: each put would shake
-/// what it touches, and a tower that several players have built would never come to rest.
-bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
-    constexpr float kTolerance = 0.005f;  // In metres and in radians.
-    const float halfCosine = std::abs(Dot(body.GetRotation(), NormalizeQuaternionSafe(rotation)));
-    return Magnitude(position - body.GetPosition()) < kTolerance && halfCosine > 1 - kTolerance * kTolerance / 8;
-}
-
-/// States come unevenly, by a frame and a physics step at either end. Put on each of them, a fast car would step back
-/// now and then, and a carousel turn back. So a copy makes up little by little for what it is ahead or behind.
-std::pair<Vector3f, Quaternionf> KeepPace(Rigidbody& body, const BodyMotion& told) {
-    constexpr float kLeastSpeed = 0.5f;  // What is slower hardly shows it, and may be held in the air.
-    constexpr float kLeastSpin = 0.2f;
-    constexpr float kMostSeconds = 0.1f;
-    constexpr float kMostWay = 0.7f;  // Lifts are later, and their load must not sink into them.
-    constexpr float kKeptShare = 0.8f;
-    // A gate on a hinge goes as far as it turns.
-    float seconds = 0;
-    float angle = 0;
-    const Vector3f axis = NormalizeSafe(told.angularVelocity);
-    if (const float spin = Magnitude(told.angularVelocity); spin > kLeastSpin) {
-        const Quaternionf turn = body.GetRotation() * Inverse(told.rotation);
-        const float angleAhead = 2 * std::atan(Dot({turn.x, turn.y, turn.z}, axis) / turn.w);
-        if (std::abs(angleAhead) < kMostSeconds * spin) angle = kKeptShare * angleAhead;
-        seconds = angle / spin;
-    }
-    if (const float speed = Magnitude(told.velocity); speed >= kLeastSpeed) {
-        const float wayAhead = Dot(body.GetPosition() - told.position, told.velocity) / speed;
-        const bool isNear = std::abs(wayAhead) < std::max(kMostWay, kMostSeconds * speed);
-        seconds = isNear ? kKeptShare * wayAhead / speed : 0;
-    }
-    return {told.position + told.velocity * seconds, AngleAxis(angle, axis) * told.rotation};
-}
-
-/// From the world to within its carrier, if any, which is itself only on the way to where its own state has it.
-std::pair<Vector3f, Quaternionf> ToLocal(const Transform* carrier, const Vector3f& position,
-                                         const Quaternionf& rotation) {
-    if (!carrier) return {position, rotation};
-    const auto [goal, facing] = GetNetworkManager().GetPlatformGlides().FindGoal(*carrier);
-    const Quaternionf turn = carrier->GetRotation() * Inverse(facing);
-    const Vector3f arm = RotateVectorByQuat(turn, position - goal);
-    return {carrier->InverseTransformPoint(carrier->GetPosition() + arm),
-            carrier->InverseTransformRotation(turn * rotation)};
-}
 
 struct Playback {
     bool isEnabled;
@@ -107,45 +60,38 @@ bool PackTransform(const Transform& transform, StateSerializer& serializer) {
     return serializer.HasChanged();
 }
 
-bool UnpackTransform(Transform& transform, StateSerializer& serializer, double sent) {
+bool UnpackTransform(Transform& transform, StateSerializer& serializer) {
     LocalPose pose;
     pose.Serialize(serializer);
-    if (serializer.MayApply() && GetNetworkManager().GetPlatformGlides().Includes(transform)) {
-        transform.SetLocalScale(pose.scale);
-        GetNetworkManager().GetPlatformGlides().Add(transform, pose.position, NormalizeQuaternionSafe(pose.rotation),
-                                                    sent);
-    } else if (serializer.MayApply()) {
+    if (serializer.MayApply()) {
         transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
-        if (auto* character = transform.FindComponent<CharacterController>()) character->FollowOwner();
+        if (auto* character = transform.FindComponent<CharacterController>()) {
+            character->Teleport(transform.GetPosition());
+        }
     }
     return serializer.HasChanged();
 }
 
-bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, std::optional<BodyMotion>& told) {
-    if (!told) told = {body.GetPosition(), body.GetRotation(), body.GetVelocity(), body.GetAngularVelocity()};
-    auto& [position, rotation, velocity, angularVelocity] = *told;
+bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
+    Vector3f position = body.GetPosition();
+    Quaternionf rotation = body.GetRotation();
+    Vector3f velocity = body.GetVelocity();
+    Vector3f angularVelocity = body.GetAngularVelocity();
     serializer.SerializeVector3(position, kVectorEpsilon);
     serializer.SerializeQuaternion(rotation, kRotationEpsilon);
     serializer.SerializeVector3(velocity, kVectorEpsilon);
     serializer.SerializeVector3(angularVelocity, kVectorEpsilon);
 
-    if (serializer.MayApply() && body.IsKinematic()) {
-        Transform& transform = *body.FindComponent<Transform>();
-        const auto [place, facing] = ToLocal(transform.GetParent(), position, rotation);
-        GetNetworkManager().GetPlatformGlides().Add(transform, place, NormalizeQuaternionSafe(facing), sent);
-    } else if (serializer.MayApply()) {
-        if (!IsAboutAt(body, position, rotation)) {
-            const auto [place, facing] =
-                KeepPace(body, {position, NormalizeQuaternionSafe(rotation), velocity, angularVelocity});
-            PutWithParts(body, place, facing);
-        }
+    if (serializer.MayApply()) {
+        // The body follows its transform, which also takes along what hangs below it.
+        body.FindComponent<Transform>()->SetPositionAndRotation(position, NormalizeQuaternionSafe(rotation));
         body.SetVelocity(velocity);
         body.SetAngularVelocity(angularVelocity);
     }
     return serializer.HasChanged();
 }
 
-bool PackAnimation(Animation& animation, StateSerializer& serializer, double sent) {
+bool PackAnimation(Animation& animation, StateSerializer& serializer) {
     const AnimationStates all = animation.GetSortedStates();
     AnimationStates states;
     std::ranges::copy_if(all, std::back_inserter(states), [](const auto& state) { return !state->IsQueuedClone(); });
@@ -164,8 +110,10 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer, double sen
     for (size_t i = 0; serializer.MayApply() && i < states.size(); ++i) {
         states[i]->SetEnabled(playbacks[i].isEnabled);
         states[i]->SetWeight(playbacks[i].weight);
-        playbacks[i].isEnabled ? states[i]->Follow(playbacks[i].time, sent) : states[i]->SetTime(playbacks[i].time);
+        states[i]->SetTime(playbacks[i].time);
     }
+    // The place of what it carries is told next, and counts from where the clips have it.
+    if (serializer.MayApply()) animation.Sample();
     return serializer.HasChanged();
 }
 
@@ -189,15 +137,13 @@ StateSerializer* GetBoundSerializer(ManagedObject* bitStream) {
     return SerializerOf(bitStream);
 }
 
-bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info,
-                        std::optional<BodyMotion>& told) {
+bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info) {
     if (auto* transform = ObjectCast<Transform>(&component)) {
-        serializer.IsReading() ? UnpackTransform(*transform, serializer, info.timeStamp)
-                               : PackTransform(*transform, serializer);
+        serializer.IsReading() ? UnpackTransform(*transform, serializer) : PackTransform(*transform, serializer);
     } else if (auto* body = ObjectCast<Rigidbody>(&component)) {
-        PackRigidbody(*body, serializer, info.timeStamp, told);
+        PackRigidbody(*body, serializer);
     } else if (auto* animation = ObjectCast<Animation>(&component)) {
-        PackAnimation(*animation, serializer, info.timeStamp);
+        PackAnimation(*animation, serializer);
     } else if (auto* script = ObjectCast<MonoBehaviour>(&component)) {
         SerializeScript(*script, serializer, info);
     } else {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "engine/network/calls/NetworkMessageInfo.h"
 #include "engine/network/state/StateSerializer.h"
 #include "engine/object/Object.h"
@@ -16,18 +14,17 @@ class Component;
 class MonoBehaviour;
 class Rigidbody;
 class Transform;
-struct BodyMotion;
 
 /// The local position, rotation and scale.
 bool PackTransform(const Transform& transform, StateSerializer& serializer);
-bool UnpackTransform(Transform& transform, StateSerializer& serializer, double sent);
+/// Puts a character there, whatever is in his way.
+bool UnpackTransform(Transform& transform, StateSerializer& serializer);
 
-/// The world pose and the two velocities, in either direction. `told` is sent in place of the body's own, and is then
-/// what the state says.
-bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent, std::optional<BodyMotion>& told);
+/// The world pose and the two velocities, in either direction. Takes along what hangs below the body.
+bool PackRigidbody(Rigidbody& body, StateSerializer& serializer);
 
 /// Whether each state is enabled, its weight and its time, in either direction. Both ends must have the same states.
-bool PackAnimation(Animation& animation, StateSerializer& serializer, double sent);
+bool PackAnimation(Animation& animation, StateSerializer& serializer);
 
 /// Whatever the script's OnSerializeNetworkView does with its `BitStream`, in either direction.
 bool SerializeScript(MonoBehaviour& script, StateSerializer& serializer, const NetworkMessageInfo& info);
@@ -36,7 +33,6 @@ bool SerializeScript(MonoBehaviour& script, StateSerializer& serializer, const N
 StateSerializer* GetBoundSerializer(ManagedObject* bitStream);
 
 /// Runs the packer for the component's class. False if there is none.
-bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info,
-                        std::optional<BodyMotion>& told);
+bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info);
 
 }  // namespace vexil

@@ -58,9 +58,6 @@ void NetworkView::AddToManager() {
 void NetworkView::RemoveFromManager() {
     m_BucketNode.RemoveFromList();
     m_SyncedNode.RemoveFromList();
-    // Its owner says no more where it is. What is only switched off as a whole will still go back there.
-    Component* observed = IsActive() ? m_Observed.GetIfLoaded() : nullptr;
-    if (observed) m_RestingPlace.LetGo(*observed);
 }
 
 void NetworkView::SetStateSynchronization(StateSynchronization mode) {
@@ -74,8 +71,6 @@ void NetworkView::SetViewID(const NetworkViewID& id) {
     ForgetOwner();
     if (manager.IsViewIDMine(id)) {
         m_OwnerAddress = manager.GetOwnAddress();
-        const Component* observed = m_Observed.GetIfLoaded();
-        if (observed) manager.GetPlatformGlides().Stop(observed->FindComponent<Transform>());
     } else if (manager.IsServer()) {
         m_OwnerAddress = manager.GetAddressFromPlayerID(manager.GetViewIDOwner(id));
     }
@@ -87,11 +82,6 @@ void NetworkView::SetViewID(const NetworkViewID& id) {
     manager.OnViewIDChange(*this, id);
     m_ViewID = id;
     if (IsAddedToManager()) AddToManager();
-}
-
-void NetworkView::ForgetOwner() {
-    m_OwnerAddress.ip = 0;
-    if (Component* observed = m_Observed.GetIfLoaded()) m_RestingPlace.LetGo(*observed);
 }
 
 void NetworkView::SetScope(size_t scopeIndex, bool inScope) {

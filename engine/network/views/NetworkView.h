@@ -4,7 +4,6 @@
 #include "engine/network/calls/NetworkMessageInfo.h"
 #include "engine/network/manager/PlayerList.h"
 #include "engine/network/state/LevelStates.h"
-#include "engine/network/state/RestingPlace.h"
 #include "engine/object/PPtr.h"
 #include "engine/scene/Behaviour.h"
 #include "transport/rpc/RemoteCall.h"
@@ -40,7 +39,7 @@ public:
     NetworkViewID GetFirstID() const { return m_FirstID != NetworkViewID() ? m_FirstID : m_ViewID; }
     /// Its ip is 0 unless the owner is this peer or a client of this server.
     SystemAddress GetOwnerAddress() const { return m_OwnerAddress; }
-    void ForgetOwner();
+    void ForgetOwner() { m_OwnerAddress.ip = 0; }
 
     int GetGroup() const { return m_Group; }
     void SetGroup(int group) { m_Group = group; }
@@ -71,10 +70,6 @@ public:
     void ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply);
     /// Receives what the server told before the level with this view was loaded.
     void CatchUp(LevelStates& states, const NetworkMessageInfo& info, bool mayApply);
-    /// Of the copy of a body: see `RestingPlace`.
-    const Vector3f& GetLead() const { return m_RestingPlace.GetLead(); }
-    /// Sees to it that what rests with its owner is there on this peer, too.
-    void ReturnToRestingPlace();
 
     /// The procedure that is registered under the name of each script method with the `RPC` attribute.
     static void ReceiveRPC(const net::RpcCallContext& call);
@@ -88,8 +83,6 @@ private:
     bool UsesDeltas() const { return m_StateSynchronization == StateSynchronization::kReliableDelta; }
     /// False if a script destroyed the view.
     bool PackAndSend(uint8_t id, const Recipients& recipients, bool broadcast);
-    /// Of this player's own body: the sideways speed by which it does not get on, since a script holds it.
-    Vector3f GetHeldVelocity(Rigidbody& body);
 
     StateSynchronization m_StateSynchronization = StateSynchronization::kReliableDelta;
     PPtr<Component> m_Observed;
@@ -101,16 +94,8 @@ private:
 
     // The bases of the next deltas.
     std::vector<uint8_t> m_LastSentState;
-    bool m_HasChanged = false;  ///< Whether the last round had news.
     std::vector<uint8_t> m_LastReceivedState;
     bool m_InitialStateReceived = false;
-    RestingPlace m_RestingPlace;
-    struct {
-        double time = 0;
-        Vector3f place;
-        Vector3f velocity;
-    } m_LastMotion;  ///< Of this player's own body, as it was sent.
-    Vector3f m_HeldVelocity;
 
     DynamicBitSet m_InitialStateSent;
     DynamicBitSet m_InScope;

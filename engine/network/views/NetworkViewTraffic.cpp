@@ -7,14 +7,9 @@
 #include "engine/network/state/StatePackers.h"
 #include "engine/network/views/NetworkView.h"
 #include "engine/physics/PhysicsManager.h"
-#include "engine/physics/Rigidbody.h"
-#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {
-
-/// Scripts that divide by Time.deltaTime pause by a timeScale that is next to nothing.
-constexpr float kStandstill = 0.01f;
 
 /// Views of neighbouring IDs share a channel, as they share a datagram. On a channel for all, each datagram that
 /// overtakes another would cost every view in that one a round.
@@ -94,28 +89,13 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
 
     const PPtr<NetworkView> self = this;
     Component* observed = m_Observed.Dereference();
-    const bool mayPlayOn = ObjectCast<Animation>(observed);
-    std::optional<BodyMotion> told = m_RestingPlace.GetTold();
-    // When this player's time stands still, that of the others goes on, and with it would a body that has a speed. Its
-    // motors run on there, so they are told again and again.
-    auto* body = GetNetworkManager().IsViewIDMine(m_ViewID) ? ObjectCast<Rigidbody>(observed) : nullptr;
-    const bool standsStill = body && GetTimeManager().GetTimeScale() < kStandstill;
-    const bool isHeldBack =
-        standsStill && (body->GetVelocity() != Vector3f::kZero || body->GetAngularVelocity() != Vector3f::kZero);
-    if (standsStill) {
-        told = {body->GetPosition(), body->GetRotation(), {}, {}};
-    } else if (const Vector3f held = body ? GetHeldVelocity(*body) : Vector3f::kZero; held != Vector3f::kZero) {
-        told = {body->GetPosition(), body->GetRotation(), body->GetVelocity() - held, body->GetAngularVelocity()};
-    }
-    if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID}, told)) {
+    if (observed && !SerializeComponent(*observed, serializer, {.viewID = m_ViewID})) {
         NetLogError(GetInstanceID(),
                     "Network View synchronization of a %s is not supported. Pack its state from a script instead.",
                     observed->GetClassName());
     }
     if (!self.GetIfLoaded()) return false;
-    // The copies of a clip play on until they are told once that it stands.
-    const bool hadChanged = std::exchange(m_HasChanged, !isDelta || isHeldBack || serializer.HasChanged());
-    if (!m_HasChanged && !(mayPlayOn && hadChanged)) return true;
+    if (isDelta && !serializer.HasChanged()) return true;
 
     const char* onOrOff = broadcast ? "on" : "off";
     if (isDelta) {
@@ -133,33 +113,6 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     }
     m_LastSentState = std::move(record);
     return true;
-}
-
-// A ball that hits a crate in this player's hands gives it a speed. On the other screens it would fly off by that.
-Vector3f NetworkView::GetHeldVelocity(Rigidbody& body) {
-    constexpr float kLeastSpeed = 0.5f;
-    constexpr float kMostWay = 1;  // What comes back on the other side of the screen flies on there.
-    const double time = GetTimeManager().GetFixedTime();
-    if (time == m_LastMotion.time) return m_HeldVelocity;
-
-    // The middle of a gate that turns has a speed, while the gate's place is its hinge.
-    const Vector3f place = body.GetPosition();
-    const auto [timeBefore, placeBefore, velocityBefore] =
-        std::exchange(m_LastMotion, {time, place, body.GetPointVelocity(place)});
-    const Vector3f way = place - placeBefore;
-    const auto seconds = static_cast<float>(time - timeBefore);
-    m_HeldVelocity = Vector3f::kZero;
-    // Each by itself: what a script keeps within a border goes on along that.
-    for (int axis = 0; axis < 3 && Magnitude(way) < kMostWay; ++axis) {
-        const float speed = m_LastMotion.velocity[axis];
-        const float half = speed * speed / 2;
-        // In between, it has not been kicked, nor has it bounced.
-        const bool isSteady = std::abs(speed) > kLeastSpeed && speed * velocityBefore[axis] > half;
-        if (isSteady && speed * way[axis] < half * seconds) m_HeldVelocity[axis] = body.GetVelocity()[axis];
-    }
-    const Vector3f down = NormalizeSafe(GetPhysicsManager().GetGravity());
-    m_HeldVelocity -= down * Dot(m_HeldVelocity, down);
-    return m_HeldVelocity;
 }
 
 void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply) {
@@ -181,15 +134,12 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     StateSerializer serializer(stream, UsesDeltas() ? &record : nullptr, base, StateSerializer::kReading);
     serializer.SetMayApply(mayApply);
 
-    // A door that stands open must still close for whoever has just been given it. But what calls have hung up since it
-    // was made hangs where it now is.
+    // A door that stands open must still close for whoever has just been given it.
     GetPhysicsManager().MakeNewJoints();
-    const bool isFirst = !m_InitialStateReceived;
     const PPtr<NetworkView> self = this;
-    std::optional<BodyMotion> told;
     if (!observed) {
         NetLog("Receiving state for an object whose network view exists but the observed object no longer exists");
-    } else if (!SerializeComponent(*observed, serializer, info, told)) {
+    } else if (!SerializeComponent(*observed, serializer, info)) {
         NetLogError(GetInstanceID(),
                     "Network View synchronization error. Received packet but the observed class is not supported as a "
                     "synchronization type");
@@ -202,21 +152,6 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     NetLogFull("Received state update for view ID %s\n", m_ViewID);
     m_InitialStateReceived |= !isDelta || !UsesDeltas();
     m_LastReceivedState = std::move(record);
-    m_RestingPlace.Forget();
-    observed = m_Observed.GetIfLoaded();
-    if (!observed || !mayApply) return;
-    if (isFirst) GetNetworkManager().GetPlatformGlides().Finish(*observed->FindComponent<Transform>());
-    if (auto* body = isFirst ? observed->FindComponent<Rigidbody>() : nullptr) body->RemakeJointsOfCalls();
-    m_RestingPlace.Note(*observed, info.timeStamp, told);
-    // The place of what it carries is told next, and counts from where the clip has it.
-    if (auto* animation = ObjectCast<Animation>(observed)) {
-        GetNetworkManager().GetPlatformGlides().Add(*animation, info.timeStamp);
-        animation->Sample();
-    }
-}
-
-void NetworkView::ReturnToRestingPlace() {
-    if (Component* observed = m_Observed.GetIfLoaded()) m_RestingPlace.BringBack(*observed);
 }
 
 void NetworkView::CatchUp(LevelStates& states, const NetworkMessageInfo& info, bool mayApply) {
@@ -252,10 +187,8 @@ void NetworkView::ReceiveRPC(const net::RpcCallContext& call) {
     if (!view->IsAddedToManager()) {
         return NetLogInfo("RPC %s is not run since the network view is disabled or inactive.", name);
     }
-    GetPhysicsManager().SetRunsCall(true);
     InvokeRPCOnScripts(*view->GetGameObject(), name, payload, manager.DescribeMessage(call.timeStamp, call.caller, id),
                        view->GetInstanceID());
-    GetPhysicsManager().SetRunsCall(false);
 }
 
 }  // namespace vexil

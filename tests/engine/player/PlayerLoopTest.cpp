@@ -35,8 +35,6 @@ class RecordingPhysics final : public GlobalGameManager {
 };
 
 class RecordingNetwork final : public GlobalGameManager {
-    void FixedStep() override { Probe::Note("network: hold platforms"); }
-    void UpdateAfterAnimation() override { Probe::Note("network: move platforms"); }
     void NetworkUpdate() override { Probe::Note("network"); }
 };
 
@@ -114,10 +112,10 @@ TEST_F(PlayerLoopTest, AFrameRunsItsStepsInTheOrderScriptsRelyOn) {
     // clang-format off
     EXPECT_THAT(RecordFrame(0.05), ElementsAre(
         "present", "calls: frame start", "physics: prepare",
-        "hero:FixedUpdate", "network: hold platforms", "physics: step", "calls: fixed step",
-        "hero:FixedUpdate", "network: hold platforms", "physics: step", "calls: fixed step",
+        "hero:FixedUpdate", "physics: step", "calls: fixed step",
+        "hero:FixedUpdate", "physics: step", "calls: fixed step",
         "physics: interpolate",
-        "hero:Update", "calls: after update", "network: move platforms", "physics: after animation", "network",
+        "hero:Update", "calls: after update", "physics: after animation", "network",
         "hero:LateUpdate", "calls: after update", "physics: before renderers",
         "hero:OnPreCull", "hero:OnPreRender", "hero:OnPostRender", "hero:OnGUI", "calls: end of frame",
         "release: what scripts let go", "release: what scripts let go"));
@@ -129,10 +127,9 @@ TEST_F(PlayerLoopTest, WithoutTimeOrRenderingOnlyTheUpdatesRemain) {
     RecordFrame();
     GetTimeManager().SetTimeScale(0);
     PlayerLoop(/*batchMode=*/true, /*performRendering=*/false);
-    EXPECT_THAT(Probe::TakeJournal(),
-                ElementsAre("calls: frame start", "physics: no time", "physics: interpolate", "hero:Update",
-                            "calls: after update", "network: move platforms", "physics: after animation", "network",
-                            "hero:LateUpdate", "calls: after update"));
+    EXPECT_THAT(Probe::TakeJournal(), ElementsAre("calls: frame start", "physics: no time", "physics: interpolate",
+                                                  "hero:Update", "calls: after update", "physics: after animation",
+                                                  "network", "hero:LateUpdate", "calls: after update"));
 }
 
 TEST_F(PlayerLoopTest, TellsWhatPresentingAndDrawingTookButNotTheScripts) {

@@ -201,8 +201,8 @@ TEST_F(ClientCalls, TheHookHearsOfEachMethodWithTheAttributeInOrderOfName) {
     names.clear();
     gRPCRegistrationHook = [](std::string_view name) { names.emplace_back(name); };
     GetTestScript("Callee");
-    EXPECT_EQ(names, (Lines{"ByReference", "Bytes", "Everything", "HangUp", "Ints", "Length", "Number", "Picky",
-                            "Twice", "Wide"}));
+    EXPECT_EQ(names,
+              (Lines{"ByReference", "Bytes", "Everything", "Ints", "Length", "Number", "Picky", "Twice", "Wide"}));
 }
 
 TEST_F(ClientCalls, AClientRunsCallsButPassesNothingOn) {

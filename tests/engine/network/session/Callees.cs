@@ -23,7 +23,6 @@ public class Callee : MonoBehaviour
     [RPC] void Wide(double number) => Journal.Note("wide");
     [RPC] void ByReference(ref int number) => Journal.Note("by reference");
     [RPC] void Length(string text) => Journal.Note(text == null ? "null" : "length " + text.Length);
-    [RPC] void HangUp() => gameObject.AddComponent("HingeJoint");
     [RPC] void Picky(int number) => throw new Exception("not for me");
 
     [RPC]
