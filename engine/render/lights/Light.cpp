@@ -20,8 +20,6 @@ namespace {
 constexpr float kConeNearPlane = 0.0001f;
 constexpr float kShadowImportanceFactor = 16;
 constexpr float kRenderModeBias = 1000;
-/// Of the squared range: the last fifth of the way.
-constexpr float kFadingShare = 0.36f;
 
 Vector4f WithW(const Vector3f& v, float w) {
     return {v.x, v.y, v.z, w};
@@ -131,29 +129,28 @@ void Light::TransformChanged() {
     UpdateHaloAndFlare();
 }
 
-float Light::GetShare(const VisibleNode& object, bool isLightmapped) const {
+bool Light::Affects(const VisibleNode& object, bool isLightmapped) const {
     const LightmappingMode mode =
         m_Settings.actuallyLightmapped ? m_Settings.lightmapping : LightmappingMode::kRealtimeOnly;
-    if (mode == LightmappingMode::kBakedOnly || (mode == LightmappingMode::kAutomatic && isLightmapped)) return 0;
-    return (m_Settings.cullingMask.m_Bits & 1u << object.sceneNode->layer) ? GetReach(object) : 0;
+    if (mode == LightmappingMode::kBakedOnly || (mode == LightmappingMode::kAutomatic && isLightmapped)) return false;
+    return (m_Settings.cullingMask.m_Bits & 1u << object.sceneNode->layer) && Reaches(object);
 }
 
 // The exact tests run in the object's own space, where its box is tight and only the light has to be transformed.
-float Light::GetReach(const VisibleNode& object) const {
-    if (m_Settings.type == LightType::kDirectional) return 1;
-    if (!IntersectAABBAABB(object.sceneNode->bounds, {m_Position, Vector3f::kOne * m_Settings.range})) return 0;
+bool Light::Reaches(const VisibleNode& object) const {
+    if (m_Settings.type == LightType::kDirectional) return true;
+    if (!IntersectAABBAABB(object.sceneNode->bounds, {m_Position, Vector3f::kOne * m_Settings.range})) return false;
 
     const Matrix4x4f& toWorld = object.worldMatrix;
-    if (m_Settings.type == LightType::kSpot &&
-        !IntersectAABBPlanes(object.localBounds, ExtractProjectionPlanes(m_WorldToCone * toWorld))) {
-        return 0;
+    if (m_Settings.type == LightType::kSpot) {
+        return IntersectAABBPlanes(object.localBounds, ExtractProjectionPlanes(m_WorldToCone * toWorld));
     }
     const Vector3f offset = m_Position - toWorld.GetPosition();
     const Vector3f alongAxes = {Dot(toWorld.GetAxisX(), offset), Dot(toWorld.GetAxisY(), offset),
                                 Dot(toWorld.GetAxisZ(), offset)};
-    const float sqrRange = Sqr(m_Settings.range * object.inverseScale);
-    const float sqrDistance = SqrDistancePointAABB(alongAxes * Sqr(object.inverseScale), object.localBounds);
-    return sqrDistance < sqrRange ? std::min((1 - sqrDistance / sqrRange) / kFadingShare, 1.0f) : 0;
+    return m_Settings.type == LightType::kPoint &&
+           IntersectSphereAABB(object.localBounds, alongAxes * Sqr(object.inverseScale),
+                               m_Settings.range * object.inverseScale);
 }
 
 float Light::GetQuadraticAttenuation() const {
@@ -171,12 +168,12 @@ float Light::GetImportance(const Vector3f& point) const {
     return m_Settings.renderMode == LightRenderMode::kNotImportant ? importance - kRenderModeBias : importance;
 }
 
-GfxLight Light::ComputeVertexLight(float share) const {
+GfxLight Light::ComputeVertexLight() const {
     // A lamp at the very place of a corner has no direction, and GL paints that black. So it shines from 1 cm above.
     const Vector3f lamp = m_Position + Vector3f{0, 0.01f, 0};
     return {.position = m_Settings.type == LightType::kDirectional ? WithW(m_Direction, 0) : WithW(lamp, 1),
             .spotDirection = WithW(m_Direction, 0),
-            .color = m_Settings.color * (m_Settings.intensity * share),
+            .color = m_Settings.color * m_Settings.intensity,
             .quadraticAttenuation = GetQuadraticAttenuation(),
             .spotAngle = m_Settings.type == LightType::kSpot ? std::optional(m_Settings.spotAngle) : std::nullopt};
 }

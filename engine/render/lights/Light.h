@@ -53,7 +53,7 @@ public:
         LightType type = LightType::kPoint;
         ColorRGBAf color = ColorRGBAf::kWhite;
         float intensity = 1;
-        float range = 10;      ///< Of a point or spot light.
+        float range = 10;      ///< Of a point or spot light, which is down to 1/26 there.
         float spotAngle = 30;  ///< The whole cone, in degrees.
         float cookieSize = 10;
         ShadowSettings shadows{};
@@ -76,12 +76,11 @@ public:
     const Settings& GetSettings() const { return m_Settings; }
     void SetSettings(const Settings& settings);
 
-    /// The share of its light that falls on a visible renderer. It fades towards the end of the range, so that nothing
-    /// lights up all at once.
-    float GetShare(const VisibleNode& object, bool isLightmapped) const;
+    /// Whether it reaches a visible renderer.
+    bool Affects(const VisibleNode& object, bool isLightmapped) const;
     /// How much it matters at a point: its brightness there, moved far up or down by its render mode.
     float GetImportance(const Vector3f& point) const;
-    GfxLight ComputeVertexLight(float share) const;
+    GfxLight ComputeVertexLight() const;
 
     /// Brings its halo and its flare in line with the light and with the level's render settings.
     void UpdateHaloAndFlare();
@@ -92,7 +91,7 @@ private:
     void TransformChanged();
     void CheckCookie();
 
-    float GetReach(const VisibleNode& object) const;
+    bool Reaches(const VisibleNode& object) const;
     float GetQuadraticAttenuation() const;
     void UpdateHalo();
     void UpdateFlare();

@@ -17,7 +17,7 @@ void VertexLights::SetupVertexLights() const {
     GfxDevice& device = GetGfxDevice();
     if (count > 0) device.SetWorldMatrix(Matrix4x4f::kIdentity);
     int index = 0;
-    for (const auto& [light, share] : Get()) device.SetLight(index++, light->ComputeVertexLight(share));
+    for (const Light* light : Get()) device.SetLight(index++, light->ComputeVertexLight());
     device.DisableLights(index);
 }
 
@@ -36,8 +36,7 @@ VertexLights LightManager::FindVertexLightsForObject(const VisibleNode& object, 
     std::array<float, kMaxVertexLights> importances;
 
     for (const Light* light : m_Slots) {
-        const float share = light ? light->GetShare(object, isLightmapped) : 0;
-        if (share == 0) continue;
+        if (!light || !light->Affects(object, isLightmapped)) continue;
         const float importance = light->GetImportance(object.sceneNode->bounds.m_Center);
 
         // An insertion sort whose last place falls off the end.
@@ -50,7 +49,7 @@ VertexLights LightManager::FindVertexLightsForObject(const VisibleNode& object, 
         }
         if (place == limit) continue;
         importances[place] = importance;
-        best.lights[place] = {light, share};
+        best.lights[place] = light;
     }
     return best;
 }

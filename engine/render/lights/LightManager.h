@@ -11,23 +11,15 @@ namespace vexil {
 class Light;
 struct VisibleNode;
 
-/// A light and the share of it that falls on an object.
-struct VertexLight {
-    bool operator==(const VertexLight&) const = default;
-
-    const Light* light = nullptr;
-    float share = 0;
-};
-
 /// The lights of one object, the most important first.
 struct VertexLights {
-    std::span<const VertexLight> Get() const { return {lights.data(), count}; }
+    std::span<const Light* const> Get() const { return {lights.data(), count}; }
     /// In any order: the device adds them up.
     bool HasSameLights(const VertexLights& other) const;
     /// Gives them to the device and switches its other lights off. May reset the world matrix.
     void SetupVertexLights() const;
 
-    std::array<VertexLight, kMaxVertexLights> lights{};
+    std::array<const Light*, kMaxVertexLights> lights{};
     size_t count = 0;
 };
 

@@ -17,9 +17,7 @@ protected:
         engine.RunFrames();
         const VertexLights lights = GetRenderSettings().GetLightManager().FindVertexLightsForObject(
             *renderer.GetSceneNode().visibleNode, isLightmapped);
-        std::vector<const Light*> chosen;
-        std::ranges::transform(lights.Get(), std::back_inserter(chosen), &VertexLight::light);
-        return chosen;
+        return {lights.Get().begin(), lights.Get().end()};
     }
 
     // The unlit pass adds nothing, and leaves the lit one its lamps.
@@ -60,18 +58,6 @@ TEST_F(Lighting, ALightStaysInItsPlaceFromOneObjectToTheNext) {
     AddLight(engine, {.cullingMask = {1u << 5}}, {0, 0, 4});
     AddQuad(matte, {-2, 1, 5}).GetGameObject()->SetLayer(5);
     EXPECT_EQ(RenderCentre(), alone);
-}
-
-TEST_F(Lighting, ALampThatComesNearLightsNothingAllAtOnce) {
-    GetRenderSettings().SetSettings({.ambientLight = ColorRGBAf::kBlack});
-    Transform& lamp = *AddLight(engine, {.intensity = 5}).FindComponent<Transform>();
-    int brightness = 0;
-    for (float distance = 11; distance > 7; distance -= 0.25f) {
-        lamp.SetPosition({0, 0, 10 - distance});
-        EXPECT_NEAR(RenderCentre().r, brightness, 15) << distance;
-        brightness = RenderCentre().r;
-    }
-    EXPECT_GT(brightness, 80);
 }
 
 TEST_F(Lighting, ALampOnTheGroundMakesNoBlackSpot) {
