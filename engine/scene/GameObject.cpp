@@ -302,13 +302,10 @@ List<GameObject>& GetActiveUntaggedGameObjects() {
 }
 
 GameObject* FindGameObjectWithTag(int tag) {
-    GameObject* doomed = nullptr;
     for (GameObject& candidate : gActiveTagged) {
-        if (candidate.GetTag() != tag) continue;
-        if (!candidate.IsDoomed()) return &candidate;
-        if (!doomed) doomed = &candidate;
+        if (candidate.GetTag() == tag) return &candidate;
     }
-    return doomed;
+    return nullptr;
 }
 
 std::vector<GameObject*> FindGameObjectsWithTag(int tag) {

@@ -116,10 +116,6 @@ public:
 
     // Destruction; see `DestroyObjectWithChecks`.
 
-    /// Its destruction is due, and comes later in the frame.
-    void MarkAsDoomed() { m_IsDoomed = true; }
-    /// Whether it, or one above it, is marked.
-    bool IsDoomed() const;
     bool IsBeingDestroyed() const { return m_IsBeingDestroyed; }
     /// Deactivates for good and gives every component its last call.
     void WillDestroyGameObject();
@@ -129,7 +125,6 @@ public:
     void DeleteAllComponents();
 
     /// The transform of an active game object, by name or by a path such as "Ship/Gun". A leading "/" starts at a root.
-    /// One that is doomed is found only if there is no other.
     static Transform* Find(std::string_view path);
 
 private:
@@ -152,7 +147,6 @@ private:
     uint16_t m_Tag = 0;
     uint8_t m_IsActive = 0;
     bool m_IsDeactivating = false;
-    bool m_IsDoomed = false;
     bool m_IsBeingDestroyed = false;
 };
 

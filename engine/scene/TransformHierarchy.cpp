@@ -59,28 +59,18 @@ Transform* FindInWorld(std::string_view path, int depth) {
     if (isAbsolute) path.remove_prefix(1);
     if (path.empty()) return nullptr;
 
-    Transform* doomed = nullptr;
     for (const List<GameObject>* list : {&GetActiveTaggedGameObjects(), &GetActiveUntaggedGameObjects()}) {
         for (const GameObject& candidate : *list) {
-            Transform* found = MatchPath(candidate, path, isAbsolute, depth);
-            if (found && !found->GetGameObject()->IsDoomed()) return found;
-            if (!doomed) doomed = found;
+            if (Transform* found = MatchPath(candidate, path, isAbsolute, depth)) return found;
         }
     }
-    return doomed;
+    return nullptr;
 }
 
 }  // namespace
 
 Transform* GameObject::Find(std::string_view path) {
     return FindInWorld(path, 0);
-}
-
-bool GameObject::IsDoomed() const {
-    if (m_IsDoomed) return true;
-    const Transform* transform = FindComponent<Transform>();
-    const Transform* parent = transform ? transform->GetParent() : nullptr;
-    return parent && parent->GetGameObject() && parent->GetGameObject()->IsDoomed();
 }
 
 Transform* Transform::Find(std::string_view path) {

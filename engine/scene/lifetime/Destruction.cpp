@@ -110,8 +110,6 @@ bool DestroyObjectWithChecks(Object* object, bool skipDependencyCheck) {
 }
 
 void DestroyObjectDelayed(Object* object, float delay) {
-    GameObject* gameObject = delay <= 0 ? ObjectCast<GameObject>(object) : nullptr;
-    if (gameObject) gameObject->MarkAsDoomed();
     const auto destroy = [](Object* due, void*) { DestroyObjectWithChecks(due); };
     GetDelayedCallManager().ScheduleCall(destroy, object, delay, nullptr, 0, nullptr,
                                          kCallInFixedStep | kCallAfterUpdate);

@@ -57,20 +57,6 @@ public class ObjectTests : ScriptTest
         Check.False(resting.enabled || dismissed.enabled, "as the script left them");
     }
 
-    public void SearchesPreferWhatIsNotDoomed()
-    {
-        Transform room = Spawn<Transform>();
-        GameObject first = Spawn<Board>(room).gameObject, second = Spawn<Board>().gameObject;
-        Transform inFirst = Spawn<Dog>(first.transform).transform, inSecond = Spawn<Dog>(second.transform).transform;
-        second.tag = first.tag = "Player";  // Or the searches would meet the second one first.
-        Destroy(second, 5);  // Until then it lives.
-        Destroy(room.gameObject);
-        Check.True(GameObject.FindWithTag("Player") == second && GameObject.Find("Board") == second);
-        Check.True(GameObject.Find("Dog").transform == inSecond && GameObject.Find("Board/Dog").transform == inSecond);
-        Destroy(second);
-        Check.True(GameObject.FindWithTag("Player") && GameObject.Find("Dog").transform == inFirst, "what is left");
-    }
-
     public void WhatIsDestroyedCanStillBeRemovedFromACollection()
     {
         Dog dog = Spawn<Dog>();
