@@ -84,10 +84,10 @@ namespace VexilEngine
 
         private static bool ReadKeyboard(TextEditor editor, GUIContent content, int maxLength)
         {
-            if (!editor.FollowKeyboard(maxLength))
+            if (!editor.FollowKeyboard())
                 return false;
 
-            content.text = Truncate(editor.keyboardOnScreen.text, maxLength);
+            content.text = editor.typedText = Truncate(editor.keyboardOnScreen.text, maxLength);
             if (editor.keyboardOnScreen.done)
             {
                 editor.keyboardOnScreen = null;

@@ -40,13 +40,11 @@ namespace VexilEngine
         private int backupCursorIndex;
         private int backupSelectIndex;
 
-        // The field's text and the keyboard's, as the last repaint saw them, and the keyboard's as the one before did.
-        private string lastText;
-        private string lastTyped;
-        private string typedBefore;
+        /// <summary>What the field has last taken from the keyboard.</summary>
+        internal string typedText;
 
-        // The script was changing the text before it was edited. If it goes on, that must not disturb the typing.
-        private bool isLive;
+        // The field's text as the last repaint saw it.
+        private string lastText;
 
         // Where a dragged selection would be dropped.
         private int dropIndex = NoDrop;
@@ -73,46 +71,33 @@ namespace VexilEngine
             keyboardOnScreen =
                 iPhoneKeyboard.Open(Text + typedSince, iPhoneKeyboardType.Default, true, multiline, isPassword);
             keyboardOnScreen.KeepForField();
-            lastTyped = typedBefore = Text;
+            typedText = Text;
         }
 
         /// <summary>
-        /// Called on each repaint. Tells whether the field is to show the keyboard's text. When the script has put
-        /// another text in the field, and not in answer to what was typed, the keyboard goes on from that instead. An
-        /// empty text is no answer: a script that has taken a line or a code clears the field for the next.
+        /// Called on each repaint. Tells whether the field is to show the keyboard's text. A text that is neither the
+        /// field's last one nor what was typed comes from the script, and the keyboard goes on from that.
         /// </summary>
-        internal bool FollowKeyboard(int maxLength)
+        internal bool FollowKeyboard()
         {
-            bool changed = lastText != null && Text != lastText;
+            bool isNew = Text != lastText && Text != typedText;
             lastText = Text;
-            // What was typed before the form went away is no longer news when it comes back.
             if (keyboardOnScreen != null && !keyboardOnScreen.KeepForField())
                 keyboardOnScreen = null;
             if (keyboardOnScreen == null)
-            {
-                isLive = changed;
                 return false;
-            }
 
+            if (!isNew)
+                return true;
+
+            // Who types fast has gone on meanwhile.
             string typed = keyboardOnScreen.text;
-            bool isAnswer = isLive || (typedBefore != lastTyped && Text != "");
-            // An empty line or a single letter that is taken leaves the field as it was. What has grown since an earlier
-            // repaint is not taken: its script waits for GUI.changed.
-            bool isWhole = maxLength == 1 || lastTyped.EndsWith("\n", StringComparison.Ordinal);
-            bool isTaken = typedBefore == "" && isWhole && Text == "";
-            if ((changed || isTaken) && !isAnswer && Text != lastTyped)
-            {
-                // Who types fast has gone on meanwhile.
-                bool wentOn = typed.StartsWith(lastTyped, StringComparison.Ordinal);
-                if (keyboardOnScreen.done)
-                    keyboardOnScreen = null;
-                else
-                    OpenKeyboard(wentOn ? typed.Substring(lastTyped.Length) : "");
-                return false;
-            }
-            typedBefore = lastTyped;
-            lastTyped = typed;
-            return true;
+            bool wentOn = typed.StartsWith(typedText, StringComparison.Ordinal);
+            if (keyboardOnScreen.done)
+                keyboardOnScreen = null;
+            else
+                OpenKeyboard(wentOn ? typed.Substring(typedText.Length) : "");
+            return false;
         }
 
         public virtual void OnFocus()

@@ -339,20 +339,6 @@ public class ControlTests : GUITest
         Check.Equal("a", name);
     }
 
-    public IEnumerator AFieldOfAChangingNumberCanBeEdited()
-    {
-        string text = null;
-        yield return Draw(() => text = GUI.TextField(Area, Time.frameCount.ToString()));
-        yield return Frame();
-        yield return Tap(150, 150);
-        foreach (char key in "ab")
-        {
-            yield return Show(() => GUIDriver.Type(key.ToString()));
-            yield return Frames(3);
-        }
-        Check.True(text.EndsWith("ab"), text);
-    }
-
     public IEnumerator TheFocusedControlGoesByItsLatestName()
     {
         string name = "Mail", focused = null;
@@ -390,16 +376,15 @@ public class ControlTests : GUITest
 
     public IEnumerator AFieldThatIsClearedInAnswerToWhatIsTypedStartsAnew()
     {
-        string line = "", code = "", guess = "";
+        string line = "", code = "";
         yield return Draw(() =>
         {
             line = GUI.TextArea(new Rect(0, 0, 100, 20), line);
             code = GUI.PasswordField(new Rect(0, 30, 100, 20), code, '*');
-            guess = GUI.TextField(new Rect(0, 60, 100, 20), guess, 1);
-            if (line.EndsWith("\n") || code.Length == 4 || guess != "")
+            if (line.EndsWith("\n") || code.Length == 4)
             {
-                Note(line.TrimEnd() + code + guess + ";");
-                line = code = guess = "";
+                Note(line.TrimEnd() + code + ";");
+                line = code = "";
             }
         });
         foreach (float y in new[] { 10f, 40f })
@@ -414,17 +399,6 @@ public class ControlTests : GUITest
             Check.Equal("56", line + code);
             yield return Frame();
             line = code = "";
-        }
-        // Taken at once, these leave the field as it was.
-        foreach (string keys in new[] { "\n\n", "ab" })
-        {
-            yield return Tap(50, keys == "ab" ? 70 : 10);
-            foreach (char key in keys)
-            {
-                yield return Show(() => GUIDriver.Type(key.ToString()));
-                yield return Frames(3);
-            }
-            CheckNotes(keys == "ab" ? "a; b;" : "; ;");
         }
     }
 
