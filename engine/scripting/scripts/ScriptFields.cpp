@@ -110,39 +110,6 @@ MonoObject* GetOrCreate(MonoObject*& slot, MonoClass* klass) {
     return slot;
 }
 
-/// What is not stored stays as the original has it. What is read into is left out.
-MonoObject* CopyNested(MonoObject* original, MonoClass* klass) {
-    MonoObject* copy = mono_object_clone(original);
-    for (; klass; klass = GetStoredFields(klass).base) {
-        for (const StoredField& field : GetStoredFields(klass).fields) {
-            if (field.isReadInto) FieldAt<MonoObject*>(copy, field.offset) = nullptr;
-        }
-    }
-    return copy;
-}
-
-MonoArray* CopyElements(MonoArray* originals, MonoClass* klass) {
-    MonoArray* copies = mono_array_clone(originals);
-    for (MonoObject*& element : GetArrayElements<MonoObject*>(copies)) {
-        if (element) StoreReference(element, CopyNested(element, klass));
-    }
-    return copies;
-}
-
-/// Copies what a field of nested objects holds by default, or an element of that.
-MonoObject* CopyDefault(MonoObject* original, const StoredField& field) {
-    MonoClass* klass = mono_object_get_class(original);
-    if (mono_class_get_rank(klass) > 0) {
-        return reinterpret_cast<MonoObject*>(CopyElements(reinterpret_cast<MonoArray*>(original), field.klass));
-    }
-    if (!field.listClass || !IsSubclassOf(klass, field.listClass)) return CopyNested(original, field.klass);
-
-    MonoObject* list = mono_object_clone(original);
-    MonoArray*& items = FieldAt<MonoArray*>(list, field.listItemsOffset);
-    StoreReference(items, CopyElements(items, field.klass));
-    return list;
-}
-
 /// The elements of an array field or of a list.
 struct Sequence {
     size_t GetSize() const { return listSize ? *listSize : GetArrayElements<char>(items).size(); }
@@ -205,7 +172,6 @@ public:
         return position->second;
     }
 
-    bool Contains(MonoObject* object) const { return m_Indices.contains(object); }
     size_t GetCount() const { return m_Objects.size(); }
     MonoObject* Get(size_t index) const { return m_Objects[index].Get(); }
 
@@ -239,7 +205,9 @@ private:
             if (NestsTooDeeply(field, depth)) return;
             if (field.kind == kUnsupportedEnum) LogError(Format("Unsupported enum type: %s", field.name));
             if (IsNullable(field) && !TransferPresence(FieldAt<MonoObject*>(instance, field.offset))) continue;
-            if (field.isReadInto) LeaveSharedDefault(FieldAt<MonoObject*>(instance, field.offset), field);
+            if (field.copiesDefault && field.form != StoredField::Form::kArray) {
+                CopyDefault(FieldAt<MonoObject*>(instance, field.offset), field);
+            }
             if (field.form == StoredField::Form::kSingle) {
                 WalkSingle(instance, field, depth);
             } else if (IsStoredKind(field.kind) || (Pass::kIsReading && !m_Transfer.HasFlag(kTransferCloning))) {
@@ -270,12 +238,11 @@ private:
         return isPresent;
     }
 
-    /// A field or element gets an object of its own to read into, if a static field holds its default.
-    static void LeaveSharedDefault(MonoObject*& slot, const StoredField& field) {
-        if (!Pass::kIsReading || !IsSharedDefault(field, slot)) return;
-        // The engine's own classes are bound to native records, and cannot be copied like this.
-        const bool isOfGame = mono_class_get_image(field.klass) != mono_class_get_image(GetCommonClasses().guiStyle);
-        StoreReference(slot, isOfGame && field.kind == kNested ? CopyDefault(slot, field) : nullptr);
+    /// What is not stored stays in the copy. Styles and curves are bound to native records, so these are made anew.
+    static void CopyDefault(MonoObject*& slot, const StoredField& field) {
+        if (!Pass::kIsReading || !field.copiesDefault || !slot) return;
+        const bool isBound = field.kind == kCurve || field.klass == GetCommonClasses().guiStyle;
+        StoreReference(slot, isBound && mono_object_get_class(slot) == field.klass ? nullptr : mono_object_clone(slot));
     }
 
     void WalkSingle(MonoObject* instance, const StoredField& field, int depth) {
@@ -322,7 +289,7 @@ private:
                 Pass::kIsReading && !mayBeNull ? GetMinimumStoredBytes(field.klass, depth + 1) : 0;
             const auto element = [&](MonoObject*& slot) {
                 if (!TransferPresence(slot)) return;
-                LeaveSharedDefault(slot, field);
+                CopyDefault(slot, field);
                 TransferNested(slot, field.klass, "data", "Generic Mono", kMetaNone, depth);
             };
             TransferElements<MonoObject*>(sequence, field, mono_class_get_name(field.klass), leastBytes, element);
@@ -379,10 +346,7 @@ private:
         if (!Pass::kIsReading) return;
 
         if (index < m_Nested.GetCount()) return StoreReference(slot, m_Nested.Get(index));
-        // What the copy's constructor has put there is read into, once.
-        if (!slot || mono_object_get_class(slot) != klass || m_Nested.Contains(slot)) {
-            StoreReference(slot, CreateManagedObject(klass));
-        }
+        if (!slot || mono_object_get_class(slot) != klass) StoreReference(slot, CreateManagedObject(klass));
         m_Nested.GetIndex(slot);
     }
 
@@ -407,9 +371,11 @@ private:
             const bool addsSpare = field.kind == kNested && m_Transfer.HasFlag(kTransferSpareElements);
             const size_t size = m_Transfer.BeginArray(sequence.GetSize() + addsSpare, minElementBytes);
             if constexpr (!Pass::kIsBuildingTypeTree) {
-                // Nested objects are read in place, if their number stays.
+                // Nested objects keep what is not stored, if their number stays.
                 const bool keep = field.kind == kNested && sequence.items && sequence.GetSize() == size;
-                if (Pass::kIsReading && !keep) sequence.Reallocate(size);
+                if (Pass::kIsReading) {
+                    keep ? StoreReference(sequence.items, mono_array_clone(sequence.items)) : sequence.Reallocate(size);
+                }
                 for (Reference& slot : sequence.GetElements<Reference>()) transferElement(slot);
             }
             if (Pass::kIsBuildingTypeTree || addsSpare) {

@@ -1,10 +1,7 @@
 #include "engine/scripting/scripts/StoredFields.h"
 
-#include <mono/metadata/blob.h>
 #include <mono/metadata/image.h>
-#include <mono/metadata/tokentype.h>
 
-#include <algorithm>
 #include <mutex>
 #include <unordered_map>
 
@@ -18,7 +15,6 @@ using enum FieldKind;
 
 std::mutex gMutex;
 std::unordered_map<MonoClass*, StoredClass> gClasses;
-std::unordered_map<MonoClass*, std::vector<MonoClassField*>> gStaticFields;  ///< Of all assemblies, by type.
 
 bool IsStored(MonoClass* klass, MonoClassField* field, bool storesPrivateFields) {
     constexpr uint32_t kNeverStored =
@@ -35,6 +31,10 @@ int GetTypeCode(MonoClass* klass) {
 
 bool IsEngineObject(MonoClass* klass) {
     return GetTypeCode(klass) == MONO_TYPE_CLASS && IsSubclassOf(klass, GetCommonClasses().object);
+}
+
+bool IsOfEngine(MonoClass* klass) {
+    return mono_class_get_image(klass) == mono_class_get_image(GetCommonClasses().object);
 }
 
 bool IsSerializableClass(MonoClass* klass) {
@@ -78,33 +78,6 @@ FieldKind ClassifySingle(MonoClass* klass, MonoClass* owner) {
     return klass == owner && kind != kReference ? kNothing : kind;
 }
 
-void ListStaticFields() {
-    for (MonoImage* image : GetMonoManager().GetImages()) {
-        const int count = image ? mono_image_get_table_rows(image, MONO_TABLE_TYPEDEF) : 0;
-        for (int row = 1; row <= count; ++row) {
-            MonoClass* holder = mono_class_get(image, MONO_TOKEN_TYPE_DEF | static_cast<uint32_t>(row));
-            void* iterator = nullptr;
-            while (MonoClassField* field = holder ? mono_class_get_fields(holder, &iterator) : nullptr) {
-                if (!(mono_field_get_flags(field) & MONO_FIELD_ATTR_STATIC)) continue;
-                gStaticFields[mono_class_from_mono_type(mono_field_get_type(field))].push_back(field);
-            }
-        }
-    }
-}
-
-/// Adds the static fields of that type, or of one derived from it, in any class of the engine or the scripts. A generic
-/// class itself has no values in them. What a static collection holds does not count: it may be a register that objects
-/// enter when they are made.
-void AddStaticFields(MonoClass* type, std::vector<MonoClassField*>& found) {
-    if (gStaticFields.empty()) ListStaticFields();
-    for (const auto& [held, fields] : gStaticFields) {
-        if (!IsSubclassOf(held, type)) continue;
-        for (MonoClassField* field : fields) {
-            if (!IsGenericClass(mono_field_get_parent(field))) found.push_back(field);
-        }
-    }
-}
-
 StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
     StoredField stored{.name = mono_field_get_name(field), .offset = mono_field_get_offset(field)};
     MonoClass* klass = mono_class_from_mono_type(mono_field_get_type(field));
@@ -123,11 +96,7 @@ StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
     }
     stored.kind = stored.form == StoredField::Form::kSingle ? ClassifySingle(klass, owner) : Classify(stored.klass);
     const bool isList = stored.form == StoredField::Form::kList && IsStoredKind(stored.kind);
-    stored.isReadInto = isList || stored.kind == kNested || stored.kind == kCurve;
-    if (stored.isReadInto) {
-        AddStaticFields(klass, stored.sharedDefaults);
-        if (klass != stored.klass && stored.kind == kNested) AddStaticFields(stored.klass, stored.sharedDefaults);
-    }
+    stored.copiesDefault = (isList || stored.kind == kNested || stored.kind == kCurve) && !IsOfEngine(owner);
     return stored;
 }
 
@@ -155,19 +124,9 @@ const StoredClass& GetStoredFields(MonoClass* klass) {
     return known != gClasses.end() ? known->second : gClasses.emplace(klass, DescribeClass(klass)).first->second;
 }
 
-bool IsSharedDefault(const StoredField& field, MonoObject* value) {
-    return value && std::ranges::any_of(field.sharedDefaults, [value](MonoClassField* shared) {
-               MonoObject* held = nullptr;
-               mono_field_static_get_value(mono_class_vtable(mono_domain_get(), mono_field_get_parent(shared)), shared,
-                                           &held);
-               return held == value;
-           });
-}
-
 void ForgetStoredFields() {
     const std::lock_guard lock(gMutex);
     gClasses.clear();
-    gStaticFields.clear();
 }
 
 }  // namespace vexil

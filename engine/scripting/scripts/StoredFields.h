@@ -50,9 +50,9 @@ struct StoredField {
     uint32_t listItemsOffset = 0;
     uint32_t listSizeOffset = 0;
 
-    bool isReadInto = false;  ///< Whether reading changes the object that it holds. Other values are replaced.
-    /// The static fields that may hold that object or an element of it, such as `GUIStyle.none`.
-    std::vector<MonoClassField*> sharedDefaults;
+    /// Whether a copy of its default is read into, as that may be another's as well. Other values are replaced. Only
+    /// the engine's own classes are read in place, which share nothing.
+    bool copiesDefault = false;
 };
 
 struct StoredClass {
@@ -62,9 +62,6 @@ struct StoredClass {
 
 /// For any thread. The result lasts until `ForgetStoredFields`.
 const StoredClass& GetStoredFields(MonoClass* klass);
-
-/// Whether the object of a field, or of an element, is one of its shared defaults, which must not be read into.
-bool IsSharedDefault(const StoredField& field, MonoObject* value);
 
 /// For when the assemblies change, and no pass is running.
 void ForgetStoredFields();
