@@ -22,13 +22,8 @@ constexpr long kReceiveBufferSize = 256 * 1024;
 /// After so much the rest waits for the next frame, however fast the server.
 constexpr size_t kTurnBudget = 1024 * 1024;
 constexpr long kMostIdleConnections = 8;
-/// Small servers forget who comes while they are busy. What is beyond this waits until others are being answered.
-constexpr int kMostUnansweredPerHost = 8;
-/// Of a hundred long downloads the first are to arrive soon, and not all of them at the end.
-constexpr int kMostTransfersPerHost = 24;
-/// A host that has not answered the last of them after so long may be holding its answers back until there is news, so
-/// it is sent one more. One that is just slow still has time for all of them within the timeout.
-constexpr double kPatience = WebConnection::kStallTimeout / kMostUnansweredPerHost;
+/// Small servers forget who comes while they are busy. What is beyond this waits until others have ended.
+constexpr int kMostTransfersPerHost = 8;
 
 /// Whether a server has packed its response, and not just named an encoding that is none, such as "UTF-8".
 bool IsPacked(CURL* transfer) {
@@ -60,27 +55,11 @@ public:
             std::erase(m_Waiting, transfer);
         } else {
             curl_multi_remove_handle(m_Handle, transfer);
-            End(state, CURLE_ABORTED_BY_CALLBACK);
+            if (state.phase == WebTransfer::Phase::kUnderWay) End(state, CURLE_ABORTED_BY_CALLBACK);
         }
     }
 
-    /// Its host has time for others.
-    void NoteAnswer(WebTransfer& state) {
-        if (state.phase != WebTransfer::Phase::kAsking) return;
-        state.phase = WebTransfer::Phase::kAnswered;
-        Host& host = m_Hosts[state.host];
-        --host.unanswered;
-        if (host.lastToAsk == &state) host.lastToAsk = nullptr;
-    }
-
 private:
-    struct Host {
-        int unanswered = 0;
-        int underWay = 0;  ///< Answered or not.
-        double lastStartTime = 0;
-        const WebTransfer* lastToAsk = nullptr;  ///< Null once it has its answer.
-    };
-
     TransferDriver() {
         curl_global_init(CURL_GLOBAL_DEFAULT);
         m_Handle = curl_multi_init();
@@ -111,35 +90,27 @@ private:
 
     /// Whether any could start.
     bool StartWaiting() {
-        const double now = TimeSinceLaunch();
-        return std::erase_if(m_Waiting, [&](CURL* transfer) {
+        return std::erase_if(m_Waiting, [this](CURL* transfer) {
                    WebTransfer& state = GetState(transfer);
-                   Host& host = m_Hosts[state.host];
-                   const bool isFull = host.underWay >= kMostTransfersPerHost ||
-                                       (host.unanswered >= kMostUnansweredPerHost && host.lastToAsk);
-                   const bool isBusy = isFull && now - host.lastStartTime <= kPatience;
                    // A file has no host.
-                   if (isBusy && !state.host.empty()) return false;
-                   state.phase = WebTransfer::Phase::kAsking;
-                   state.startTime = host.lastStartTime = now;
-                   host.lastToAsk = &state;
-                   ++host.unanswered;
-                   ++host.underWay;
+                   if (!state.host.empty() && m_CountByHost[state.host] >= kMostTransfersPerHost) return false;
+                   state.phase = WebTransfer::Phase::kUnderWay;
+                   state.startTime = TimeSinceLaunch();
+                   ++m_CountByHost[state.host];
                    if (curl_multi_add_handle(m_Handle, transfer) != CURLM_OK) End(state, CURLE_FAILED_INIT);
                    return true;
                }) > 0;
     }
 
     void End(WebTransfer& state, int result) {
-        NoteAnswer(state);
-        if (state.phase == WebTransfer::Phase::kAnswered) --m_Hosts[state.host].underWay;
+        --m_CountByHost[state.host];
         state.phase = WebTransfer::Phase::kEnded;
         state.result = result;
     }
 
     CURLM* m_Handle;
     std::vector<CURL*> m_Waiting;
-    std::map<std::string, Host> m_Hosts;
+    std::map<std::string, int> m_CountByHost;  ///< Of the transfers under way.
 };
 
 }  // namespace
@@ -237,10 +208,7 @@ size_t WebConnection::Receive(char* bytes, size_t, size_t count, void* connectio
 size_t WebConnection::ReceiveHeadLine(char* bytes, size_t, size_t count, void* connection) {
     auto& self = *static_cast<WebConnection*>(connection);
     const std::string_view line(bytes, count);
-    if (line.starts_with("HTTP/")) {
-        self.m_IsWithinHead = true;
-        TransferDriver::Get().NoteAnswer(self.m_State);
-    }
+    if (line.starts_with("HTTP/")) self.m_IsWithinHead = true;
     if (line == "\r\n" || line == "\n") self.m_IsWithinHead = false;
     return count;
 }

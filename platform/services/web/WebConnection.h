@@ -9,7 +9,7 @@ namespace vexil {
 
 /// How far a connection's transfer is.
 struct WebTransfer {
-    enum class Phase { kWaiting, kAsking, kAnswered, kEnded };
+    enum class Phase { kWaiting, kUnderWay, kEnded };
 
     Phase phase = Phase::kWaiting;
     double startTime = 0;  ///< When it began to ask.

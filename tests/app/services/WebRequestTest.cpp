@@ -310,53 +310,26 @@ TEST(WebRequest, OfManyAtOnceAFewGoAheadAndTheOthersHaveTimeToWait) {
     std::atomic<int> asked = 0;
     std::atomic<bool> mayAnswer = false;
     const TestServer server([&](Client& client) {
-        if (client.ReadRequest().starts_with("GET /movie")) {
-            client.Write("HTTP/1.1 200 OK\r\nContent-Length: 1000000\r\n\r\nonce upon a time");
-            return client.Stall();
-        }
+        client.ReadRequest();
         ++asked;
         if (WaitUntil([&] { return mayAnswer.load(); })) client.Respond("file");
     });
     ManualClock clock;
-    std::vector<std::unique_ptr<WebDownload>> movies, downloads;
-    const auto add = [&](auto& list, int count, const char* path) {
-        for (int i = 0; i < count; ++i) list.push_back(std::make_unique<WebDownload>(server.GetURL(path)));
-    };
-    add(movies, 8, "/movie");
-    add(downloads, 8, "/");
-    ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), asked == 8; })) << "behind long downloads";
-    clock.Advance(10);
-    for (int i = 0; i < 3; ++i) {
-        add(movies, 1, "/movie");
-        const ConnectionDelegate& movie = movies.back()->received;
-        ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), movie.uploadFinished; })) << "behind open polls";
-    }
-
-    add(downloads, 12, "/");
-    ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), asked == 9; }));
+    std::vector<std::unique_ptr<WebDownload>> downloads;
+    for (int i = 0; i < 20; ++i) downloads.push_back(std::make_unique<WebDownload>(server.GetURL()));
+    ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), asked == 8; }));
     downloads.pop_back();
+    // A host by another name, and so with a queue of its own.
+    const WebDownload other(Format("http://localhost:%d/", server.GetPort()));
+    ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), asked == 9; }));
+
     clock.Advance(WebConnection::kStallTimeout + 1);
     RunLoopSource::PollAll();
     mayAnswer = true;
     const auto isFinished = [](const auto& download) { return download->received.finished; };
     ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), std::ranges::all_of(downloads, isFinished); }));
     const auto hasFailed = [](const auto& download) { return !download->received.error.empty(); };
-    EXPECT_EQ(std::ranges::count_if(downloads, hasFailed), 9) << "only those that the server kept waiting";
-
-    movies.clear();
-    add(movies, 40, "/movie");
-    const auto countBegun = [&] {
-        return std::ranges::count_if(movies, [](const auto& movie) { return movie->received.uploadFinished; });
-    };
-    for (const int most : {24, 25}) {
-        ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), countBegun() >= most; }));
-        // A host by another name, and so with a count of its own.
-        EXPECT_EQ(Fetch(Format("http://localhost:%d/", server.GetPort())), "file");
-        EXPECT_EQ(countBegun(), most) << "the first are to arrive soon";
-        clock.Advance(10);
-    }
-    movies.clear();
-    EXPECT_EQ(Fetch(server.GetURL()), "file");
+    EXPECT_EQ(std::ranges::count_if(downloads, hasFailed), 8) << "only those that the server kept waiting";
 }
 
 TEST(WebRequest, ASlowNameServerHoldsUpNobodyWhoGivesUp) {
