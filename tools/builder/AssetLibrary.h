@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <set>
 
 #include "engine/graphics/shader/language/ParserRecords.h"
 #include "tools/art/Model.h"
@@ -38,8 +37,6 @@ public:
 
     /// The models with bones, by the name of their mesh.
     std::map<std::string, Model> skinnedModels;
-    /// Those of them that fill but a small part of the space that their clips take them through.
-    std::set<std::string> farMovers;
     std::map<const Draft*, ShaderLang::ParserShader> shaders;
     std::map<const Draft*, Picture> picturesWithoutMipMaps;
 

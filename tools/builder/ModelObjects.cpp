@@ -49,8 +49,6 @@ void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& a
     renderer["m_Mesh"].Set(mesh);
     renderer["m_Bones"].Set(AddBones(object, model->second));
     renderer["m_Quality"].Set(1);  // One bone carries each vertex.
-    // Else it would be lit, and drawn before or after others, as if it were always in the middle of its way.
-    if (assets.farMovers.contains(name.Text())) renderer["m_UpdateWhenOffscreen"].Set(true);
 
     for (const AssetLibrary::Entry& clip : assets.Find(name.Text() + "/*", "AnimationClip")) {
         GetOrAddComponent(object, ClassID::kAnimation)["m_Animations"].Append().Set(clip.draft->GetReference());

@@ -1,20 +1,14 @@
 #include "tools/builder/SceneBuilder.h"
 
 #include <algorithm>
-#include <cmath>
 #include <set>
 
 #include "engine/mesh/Mesh.h"
-#include "engine/network/views/NetworkView.h"
-#include "engine/physics/HingeJoint.h"
-#include "engine/physics/colliders/BoxCollider.h"
-#include "engine/scene/ComponentRules.h"
+#include "engine/physics/colliders/Collider.h"
 #include "engine/scene/TagManager.h"
-#include "engine/scene/Transform.h"
 #include "tools/builder/FieldAssignment.h"
 #include "tools/builder/ModelObjects.h"
 #include "tools/builder/import/ImportAssets.h"
-#include "tools/builder/import/ImportScripts.h"
 
 namespace vexil {
 namespace {
@@ -43,62 +37,6 @@ std::vector<SourceNode::Variables> ListCopies(const SourceNode& description) {
     return copies;
 }
 
-/// A misspelt argument would silently leave the template at its default.
-void RefuseUnusedArguments(const SourceNode& with, const std::vector<SourceNode>& users) {
-    for (const auto& [name, value] : with.Entries()) {
-        const auto uses = [&](const SourceNode& user) { return user.Mentions(name); };
-        if (std::ranges::none_of(users, uses)) value.Fail("nothing uses the variable '" + name + "'");
-    }
-}
-
-/// Makes a trigger 1 thick, whatever its object's scale, where it is flat because its model, of the given extent, is.
-/// On the floor it would not notice who walks over it. What is solid stays flat, or things would lie above what one
-/// sees.
-void ThickenTrigger(const SceneObject& object, Draft& collider, const Vector3f& extent) {
-    collider.Commit();
-    object.GetTransform().Commit();
-    const auto* box = ObjectCast<BoxCollider>(&collider.GetObject());
-    if (!box || !box->IsTrigger()) return;
-    const Vector3f& scale = static_cast<const Transform&>(object.GetTransform().GetObject()).GetLocalScale();
-    Vector3f size = box->GetSize();
-    for (int axis = 0; axis < 3; ++axis) {
-        if (extent[axis] == 0 && size[axis] == 0 && scale[axis] != 0) size[axis] = 1 / std::fabs(scale[axis]);
-    }
-    collider["m_Size"].Set(size);
-}
-
-/// The joint would lift `max` to `min`, and so hold fast a door that is to open the other way.
-void RefuseSwappedLimits(Draft& joint, const SourceNode& place) {
-    joint.Commit();
-    const JointLimits& limits = static_cast<const HingeJoint&>(joint.GetObject()).GetLimits();
-    if (limits.max < limits.min) place.Fail("the 'max' of the limits lies below their 'min', which is 0 if not given");
-}
-
-/// The stored name of a script shows nowhere: in the game it has that of its object.
-void RefuseName(Draft& script, const SourceNode& fields) {
-    const auto stored = std::ranges::find(script.GetFields().GetMembers(), "m_Name",
-                                          [](const Field& field) { return field.GetType().name; });
-    for (const auto& [key, value] : fields.Entries()) {
-        if (script.GetFields().Find(key) != &*stored) continue;
-        value.Fail("'" + script.GetClassName() + "' has no field '" + key +
-                   "' of its own, only the name of its object");
-    }
-}
-
-/// Itself, or in what belongs to it, as a hero has his picture.
-bool HasRenderer(SceneObject& object) {
-    return object.FindOfClass("Renderer") || std::ranges::any_of(object.GetChildren(), HasRenderer);
-}
-
-/// Of a component of the engine. Each object has a transform.
-std::vector<std::string> ListRequiredComponents(ClassID id) {
-    std::vector<std::string> names;
-    for (const ClassID required : GetRequiredClasses(id)) {
-        if (required != ClassID::kTransform) names.push_back(Object::ClassIDToName(required));
-    }
-    return names;
-}
-
 int ReadTag(const SourceNode& name) {
     const int tag = StringToTag(name.Text());
     if (tag == kUndefinedTag) name.Fail("the tag '" + name.Text() + "' is not declared");
@@ -110,7 +48,7 @@ int ReadTag(const SourceNode& name) {
 SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
     : m_Assets(assets), m_Folder(folder), m_Prefabs(assets.GetDrafts()) {
     const auto define = [&](const std::string& name, const Template& definition) {
-        RefuseStrayComponent(name, definition.description);
+        RefuseStrayComponent(name, definition.description, assets);
         if (!m_Templates.emplace(name, definition).second) {
             definition.description.Fail("'" + name + "' is defined twice");
         }
@@ -139,11 +77,11 @@ SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
 
 std::vector<Draft*> SceneBuilder::BuildLevel(const SourceNode& file) {
     Level level{SceneObject(m_Assets.GetDrafts())};
-    m_Views.clear();
+    m_Described.clear();
     IncludeInLevel(level, file);
     level.top.IndexNames();
     RunAssignments();
-    CheckViewIDs();
+    CheckViewIDs(m_Described);
 
     std::vector<Draft*> drafts;
     for (const auto& [classID, manager] : level.managers) drafts.push_back(manager);
@@ -186,7 +124,7 @@ void SceneBuilder::DescribeChildren(SceneObject& parent, const SourceNode& child
         for (const Variables& copy : ListCopies(description)) {
             const std::string name = (copy.empty() ? children : children.With(copy)).At(description).Expand(key);
             if (!names.insert(name).second) description.Fail("all copies are named '" + name + "'; put $i in the name");
-            if (!parent.FindChild(name)) RefuseStrayComponent(name, description);
+            if (!parent.FindChild(name)) RefuseStrayComponent(name, description, m_Assets);
             Describe(parent.GetOrAddChild(name), description, copy);
         }
     }
@@ -270,14 +208,6 @@ void SceneBuilder::ApplyKey(SceneObject& object, const std::string& key, const S
     }
 }
 
-void SceneBuilder::RefuseStrayComponent(const std::string& name, const SourceNode& description) const {
-    if (!description.IsNull()) return;
-    const bool isOfEngine = FindConcreteClass(name, ClassID::kComponent) != ClassID::kUndefined;
-    if (!isOfEngine && m_Assets.Find(name, "MonoScript").empty()) return;
-    description.Fail("'" + name + "' is a component: indent it below its object, or write '" + name +
-                     ": {}' for an empty object");
-}
-
 void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields) {
     Draft* component = object.FindComponentByKey(key);
     if (!component) {
@@ -286,11 +216,9 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         const auto scripts = m_Assets.Find(className, "MonoScript");
         if (id != ClassID::kUndefined) {
             component = &object.AddComponent(key, id);
-            CheckRequirementsLater(object, className, ListRequiredComponents(id), fields);
             if (component->IsA("Collider")) TakeModelLater(object, *component);
             if (component->IsA("NetworkView")) {
                 (*component)["m_Observed"].Set(object.GetTransform().GetReference());
-                m_Views.push_back({object, *component, fields});
             }
         } else if (!scripts.empty()) {
             if (!std::ranges::count(scripts.front().draft->scriptClasses, "MonoBehaviour")) {
@@ -298,28 +226,12 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
             }
             component = &object.AddComponent(key, ClassID::kMonoBehaviour);
             component->SetScript(*scripts.front().draft);
-            CheckRequirementsLater(object, className, ListRequiredComponents(*scripts.front().draft), fields);
         } else {
             fields.Fail("'" + className + "' is no key, component or script");
         }
     }
     AssignLater(object, *component, "", fields);
-    if (component->IsA("MonoBehaviour")) {
-        RefuseName(*component, fields);
-        AddMipMapsLater(object, *component);
-    }
-    if (component->IsA("HingeJoint")) {
-        m_Assignments.push_back([component, fields] { RefuseSwappedLimits(*component, fields); });
-    }
-}
-
-void SceneBuilder::AddMipMapsLater(SceneObject& object, Draft& script) {
-    m_Assignments.push_back([this, &object, &script] {
-        if (!HasRenderer(object)) return;
-        std::vector<InstanceID> assets;
-        script.GetFields().CollectReferences(assets);
-        for (const InstanceID id : assets) AddMipMaps(m_Assets.GetDrafts().Get(id), m_Assets);
-    });
+    m_Described.push_back({object, *component, fields});
 }
 
 void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {
@@ -335,34 +247,7 @@ void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {
         const auto& mesh = static_cast<const Mesh&>(m_Assets.GetDrafts().Get(meshes.front()).GetObject());
         static_cast<Collider&>(collider.GetObject()).FitTo(mesh.GetBounds());
         collider.TakeFieldsFromObject();
-        m_Assignments.push_back(
-            [&object, &collider, extent = mesh.GetBounds().m_Extent] { ThickenTrigger(object, collider, extent); });
     });
-}
-
-void SceneBuilder::CheckRequirementsLater(SceneObject& object, const std::string& component,
-                                          std::vector<std::string> required, const SourceNode& place) {
-    if (required.empty()) return;
-    m_Assignments.push_back([&object, component, required = std::move(required), place] {
-        for (const std::string& name : required) {
-            if (object.FindOfClass(name)) continue;
-            place.Fail("'" + component + "' requires the component '" + name + "' beside it");
-        }
-    });
-}
-
-void SceneBuilder::CheckViewIDs() const {
-    std::map<uint32_t, std::string> names;
-    for (const auto& [object, draft, place] : m_Views) {
-        draft.Commit();
-        const NetworkViewID id = static_cast<const NetworkView&>(draft.GetObject()).GetViewID();
-        if (id.number == 0) continue;
-        if (!id.IsSceneID()) place.Fail("the view ID of '" + object.name + "' needs 'type: 1'");
-        const auto [other, isNew] = names.emplace(id.number, object.name);
-        if (isNew) continue;
-        place.Fail("'" + object.name + "' has the view ID " + std::to_string(id.number) + " of '" + other->second +
-                   "'; each needs its own");
-    }
 }
 
 void SceneBuilder::SetMaterialLater(SceneObject& object, const SourceNode& names) {
@@ -386,6 +271,7 @@ void SceneBuilder::RunAssignments() {
     while (!m_Assignments.empty()) {
         for (const auto& assign : std::exchange(m_Assignments, {})) assign();
     }
+    std::ranges::for_each(m_Described, CheckComponent);
 }
 
 }  // namespace vexil

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "tools/builder/ContentFolder.h"
+#include "tools/builder/SceneChecks.h"
 #include "tools/builder/SceneReferences.h"
 
 namespace vexil {
@@ -31,12 +32,6 @@ private:
         Variables copy{};
     };
 
-    struct View {
-        const SceneObject& object;
-        Draft& draft;
-        SourceNode place;
-    };
-
     struct Level {
         SceneObject top;
         std::map<ClassID, Draft*> managers{};
@@ -52,18 +47,9 @@ private:
     std::vector<SourceNode> Describe(SceneObject& object, const SourceNode& description, Variables arguments);
     std::vector<SourceNode> ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
     void ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value);
-    /// A component that is indented too little would become an empty object of its name.
-    void RefuseStrayComponent(const std::string& name, const SourceNode& description) const;
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
-    /// The script of what can be seen mostly shows its pictures there, such as those of a walk.
-    void AddMipMapsLater(SceneObject& object, Draft& script);
     /// Gives a collider the mesh or the bounds of its object's model, for its fields to change.
     void TakeModelLater(SceneObject& object, Draft& collider);
-    /// The engine adds what a component requires only when a script adds that; a level has to name it.
-    void CheckRequirementsLater(SceneObject& object, const std::string& component, std::vector<std::string> required,
-                                const SourceNode& place);
-    /// Two with one ID would be at one place for the other players.
-    void CheckViewIDs() const;
     void SetMaterialLater(SceneObject& object, const SourceNode& names);
     void AssignLater(SceneObject& origin, Draft& draft, const std::string& path, const SourceNode& value);
     void RunAssignments();
@@ -74,7 +60,7 @@ private:
     std::vector<OpenTemplate> m_OpenTemplates;
     SceneObject m_Prefabs;
     std::vector<std::function<void()>> m_Assignments;
-    std::vector<View> m_Views;  ///< The network views of the level that is being built.
+    std::vector<DescribedComponent> m_Described;  ///< Of the level that is being built.
 };
 
 }  // namespace vexil

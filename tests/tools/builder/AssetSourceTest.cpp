@@ -90,13 +90,12 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
 
 TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
     SetProject(
-        "mipmaps: Hat*\n"
-        "assets: {Texture2D: {Hat*: {textureSettings.wrapMode: 0}, Step: {textureSettings.wrapMode: 0}}}\n"
-        "resources: {'': {Material: [Paint, Blank], TextAsset: Manual, Texture2D: [Hat*, Step, Icon, Button]}}");
+        "mipmaps: Hat*\nassets: {Texture2D: {Hat*: {textureSettings.wrapMode: 0}}}\n"
+        "resources: {'': {Material: [Paint, Blank], TextAsset: Manual, Texture2D: [Hat*, Icon, Button]}}");
     content.Write("pictures/all.svg",
                   R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/>
         <symbol id="Hat1" viewBox="0 0 8 8"/><symbol id="Hat2" viewBox="0 0 8 8"/>
-        <symbol id="Step" viewBox="0 0 8 8"/><symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
+        <symbol id="Icon" viewBox="0 0 8 8"/></svg>)");
     content.Write("pictures/buttons/sharp.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" data-sharpness="3">
         <symbol id="Button" viewBox="0 0 8 8"/></svg>)");
     content.Write("materials/all.yaml",
@@ -108,9 +107,7 @@ Manual: {class: TextAsset, fields: {script: Hello}}
 Fade: {class: AnimationClip, fields: {floatCurves: [
   {classID: 21, attribute: _Color.a}, {classID: 25, attribute: m_Enabled},
   {classID: 114, script: Turret, attribute: offset.y}]}})");
-    Play(
-        "objects: {Hero: {Villager: {walk: Step}, children: {Picture: {model: Quad}}}, "
-        "Score: {Villager: {walk: Icon}}}");
+    Play("objects: {}");
 
     Material& paint = LoadResource<Material>("Paint");
     EXPECT_EQ(paint.GetColor(FastPropertyName("_Color")).ToColorRGBA32(), (ColorRGBA32{255, 0, 0, 128}));
@@ -121,9 +118,9 @@ Fade: {class: AnimationClip, fields: {floatCurves: [
     // What is seen from afar would flicker without them; what the interface draws is sharper without them.
     EXPECT_TRUE(glow->HasMipMap());
     EXPECT_LE(glow->GetSettings().m_MipBias, 0) << "or all models are blurred";
-    for (const char* picture : {"Hat1", "Hat2", "Step"}) {
-        EXPECT_TRUE(LoadResource<Texture2D>(picture).HasMipMap()) << picture;
-        EXPECT_EQ(LoadResource<Texture2D>(picture).GetSettings().m_WrapMode, TextureWrapMode::kRepeat) << picture;
+    for (const char* hat : {"Hat1", "Hat2"}) {
+        EXPECT_TRUE(LoadResource<Texture2D>(hat).HasMipMap()) << hat;
+        EXPECT_EQ(LoadResource<Texture2D>(hat).GetSettings().m_WrapMode, TextureWrapMode::kRepeat) << hat;
     }
     EXPECT_FALSE(LoadResource<Texture2D>("Icon").HasMipMap());
     auto& button = LoadResource<Texture2D>("Button");
@@ -318,9 +315,7 @@ clips: {Fly: {length: 1, loop: true, bones: {Arm: {)" +
     }
     for (int i = 0; i < std::ssize(cases); ++i) {
         auto& skin = *GameObject::Find("Swing" + std::to_string(i) + "/Skin")->FindComponent<SkinnedMeshRenderer>();
-        const AABB bounds = skin.GetWorldAABB();
-        EXPECT_EQ(SqrDistancePointAABB(cases[i].second, bounds), 0) << cases[i].first;
-        EXPECT_LT(Magnitude(bounds.m_Center - cases[i].second), 2) << "lit as elsewhere: " << cases[i].first;
+        EXPECT_EQ(SqrDistancePointAABB(cases[i].second, skin.GetWorldAABB()), 0) << cases[i].first;
     }
 }
 

@@ -232,7 +232,7 @@ TEST_F(LevelSources, ACollidersShapeIsTheModelOfItsObject) {
     content.Write("assets/all.yaml", "Own: {class: Mesh, fields: {m_LocalAABB: [[0, 1, 0], [1, 2, 1]]}}");
     content.Write("prefabs/all.yaml", "Statue: {model: Own, BoxCollider: ~}");
     SetProject("resources: {'': {GameObject: Statue}}");
-    content.Write("templates/all.yaml", "Solid: {MeshCollider: ~}\nTile: {model: Quad, BoxCollider: ~}");
+    content.Write("templates/all.yaml", "Solid: {MeshCollider: ~}");
     Play(R"(
 objects:
   Before: {at: [0, 0, 0], MeshCollider: ~, model: Cube}
@@ -244,20 +244,9 @@ objects:
   Ball: {at: [60, 0, 0], model: Lift, SphereCollider: {center: [0.1, 0, 0.2]}}
   Alone: {at: [70, 0, 0], BoxCollider: ~}
   Floor: {at: [80, 0, 0], scale: 20, model: Quad, BoxCollider: ~}
-  Plate: {at: [100, 0, 0], scale: 4, from: Tile, BoxCollider: {isTrigger: true}}
-  Line: {at: [110, 0, 0], model: Cube, BoxCollider: {isTrigger: true, size: [1, 0, 1]}}
 )");
-    for (const auto& [x, top] : {std::pair{0.0f, 0.5f},
-                                 {10, 0.5f},
-                                 {20, 1},
-                                 {30, 0.5f},
-                                 {40, 4},
-                                 {50, 2.5f},
-                                 {60, 2},
-                                 {70, 0.5f},
-                                 {80, 0},
-                                 {100, 0.5f},
-                                 {110, 0}}) {
+    for (const auto& [x, top] :
+         {std::pair{0.0f, 0.5f}, {10, 0.5f}, {20, 1}, {30, 0.5f}, {40, 4}, {50, 2.5f}, {60, 2}, {70, 0.5f}, {80, 0}}) {
         RaycastHit hit;
         ASSERT_TRUE(GetPhysicsManager().Raycast({x + 0.1f, 5, 0.2f}, -Vector3f::kYAxis, kInfinity, hit, ~0u)) << x;
         EXPECT_NEAR(hit.point.y, top, 1e-3) << x;

@@ -85,12 +85,13 @@ std::vector<Matrix4x4f> GetPose(const Model& model, const Model::Clip& clip, flo
     return pose;
 }
 
-/// Holds the model at rest and wherever these clips take it.
-AABB GetReach(const Model& model, const std::vector<Model::Clip>& clips) {
+/// Holds the model wherever its clips take it. Else a part of it would vanish while the place where it rests is out of
+/// sight.
+AABB GetReach(const Model& model) {
     constexpr int kSteps = 24;  // They meet the keys of most clips.
     MinMaxBox box;
     for (const Model::Vertex& vertex : model.vertices) box.Encapsulate(vertex.position);
-    for (const Model::Clip& clip : clips) {
+    for (const Model::Clip& clip : model.clips) {
         for (int step = 0; step <= kSteps; ++step) {
             const std::vector<Matrix4x4f> pose = GetPose(model, clip, static_cast<float>(step) / kSteps);
             for (const Model::Vertex& vertex : model.vertices) {
@@ -165,12 +166,7 @@ void ImportModels(const ContentFolder& folder, AssetLibrary& assets) {
         Model model = LoadModel(file, folder.GetFullPath("palette.yaml"));
         Draft& mesh = assets.Add(ClassID::kMesh, name, file);
         MakeMesh(model, file).StoreIn(mesh);
-        if (!model.clips.empty()) {
-            // Else a part of it would vanish while the place where it rests is out of sight.
-            const AABB reach = GetReach(model, model.clips);
-            mesh["m_LocalAABB"].Set(reach);
-            if (Magnitude(reach.m_Extent) > 2 * Magnitude(GetReach(model, {}).m_Extent)) assets.farMovers.insert(name);
-        }
+        if (!model.clips.empty()) mesh["m_LocalAABB"].Set(GetReach(model));
         for (const Model::Clip& clip : model.clips) {
             StoreClip(assets.Add(ClassID::kAnimationClip, name + "/" + clip.name, file), model, clip);
         }

@@ -6,7 +6,6 @@
 
 #include "base/FileSystem.h"
 #include "base/text/PathNames.h"
-#include "engine/scene/ScriptComponentPolicy.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
 #include "engine/scripting/scripts/MonoManager.h"
 #include "engine/scripting/scripts/MonoScript.h"
@@ -82,17 +81,6 @@ std::vector<std::string> ImportScripts(const std::string& folder, const std::vec
         }
     }
     return files;
-}
-
-std::vector<std::string> ListRequiredComponents(const Draft& script) {
-    std::vector<std::string> names;
-    auto& asset = static_cast<MonoScript&>(script.GetObject());
-    for (const RequiredComponentType& required : GetScriptComponentPolicy()->GetRequiredComponents(asset)) {
-        // The engine cannot add an interface either.
-        const bool isInterface = mono_class_get_flags(required.type) & MONO_TYPE_ATTR_INTERFACE;
-        if (!isInterface) names.emplace_back(mono_class_get_name(required.type));
-    }
-    return names;
 }
 
 }  // namespace vexil

@@ -10,7 +10,4 @@ namespace vexil {
 std::vector<std::string> ImportScripts(const std::string& folder, const std::vector<std::string>& assemblies,
                                        Draft& monoManager, AssetLibrary& assets);
 
-/// The classes of the components that a script asset's class requires on the same game object.
-std::vector<std::string> ListRequiredComponents(const Draft& script);
-
 }  // namespace vexil

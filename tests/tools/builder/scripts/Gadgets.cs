@@ -112,5 +112,4 @@ public class Villager : MonoBehaviour
 
     public new string name;
     public Person self;
-    public Texture[] walk;
 }
