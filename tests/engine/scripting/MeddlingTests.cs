@@ -37,6 +37,16 @@ public class MeddlingTests : ScriptTest
         }
     }
 
+    public void AComponentMayTakeItsWholeObjectAlongAsItGoes()
+    {
+        GameObject owner = Spawn<Recorder>().gameObject;
+        Meddler meddler = owner.AddComponent<Meddler>();
+        meddler.On("OnDestroy", m => DestroyImmediate(owner));
+        ExpectLog("DestroyImmediate should not be called on the same game object when destroying a MonoBehaviour");
+        DestroyImmediate(meddler);
+        Check.True(owner == null && meddler == null);
+    }
+
     public void ABroadcastReachesTheSiblingOfAChildThatGoes()
     {
         Spawn<Meddler>(transform).On("Update", m => DestroyImmediate(m.gameObject));

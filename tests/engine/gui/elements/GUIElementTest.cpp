@@ -179,6 +179,14 @@ TEST_F(GUIElements, TheHighestVisibleElementIsOnTop) {
     EXPECT_THAT(RenderCentre(), IsColor(kBlack));
 }
 
+TEST_F(GUIElements, AHeightThatIsNoNumberCountsAsZero) {
+    const Rectf inset = {-4, -4, 8, 8};
+    AddPicture(CreateTexture(1, 1, {kBlue}), inset, 2);
+    AddPicture(CreateTexture(1, 1, {kRed}), inset, std::nanf(""));
+    AddPicture(CreateTexture(1, 1, {kGreen}), inset, 1);
+    EXPECT_THAT(RenderCentre(), IsColor(kBlue));
+}
+
 TEST_F(GUIElements, OfEqualHeightTheNewestIsOnTop) {
     const auto add = [&](InstanceID id, ColorRGBA32 color) {
         auto& picture = *static_cast<GUITexture*>(Object::CreateObjectOfClass(GUITexture::kClassID, id));
