@@ -15,6 +15,7 @@
 #include "base/text/PathNames.h"
 #include "base/threads/CurrentThread.h"
 #include "base/threads/Thread.h"
+#include "engine/host/QuitRequest.h"
 #include "engine/input/Touches.h"
 #include "engine/player/Player.h"
 #include "engine/settings/PlayerSettings.h"
@@ -52,7 +53,7 @@ int SaveGameAndExit(void*) {
     if (CurrentThread::IsMain()) {
         PrintConsole("The window or the connection to the display is lost.\n");
         // This may turn to the display as well, and so come back here.
-        if (!IsPlayerQuitRequested()) PlayerShutdown(/*cleanupEngine=*/false);
+        if (!IsQuitRequested()) PlayerShutdown(/*cleanupEngine=*/false);
         GetPreferenceStore().Sync();
     } else {
         // A thread of the OpenGL driver. The main thread is about to notice, too, unless it waits for this one.
@@ -154,7 +155,7 @@ void AppController::Repaint() {
 }
 
 bool AppController::IsQuitting() const {
-    return m_IsClosed || IsPlayerQuitRequested();
+    return m_IsClosed || IsQuitRequested();
 }
 
 void AppController::HandleEvent(const SDL_Event& event) {

@@ -12,9 +12,9 @@
 #include "engine/assets/ResourceManager.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/texture/Texture2D.h"
-#include "engine/input/InputManager.h"
-#include "engine/input/PlayerPrefs.h"
-#include "engine/input/ScreenManager.h"
+#include "engine/host/PlayerPrefs.h"
+#include "engine/host/QuitRequest.h"
+#include "engine/host/ScreenManager.h"
 #include "engine/input/Touches.h"
 #include "engine/player/Player.h"
 #include "engine/player/PlayerLoop.h"
@@ -136,10 +136,6 @@ void PlayerFrameStep() {
     } else {
         gWindow->Refresh();
     }
-}
-
-bool IsPlayerQuitRequested() {
-    return GetInputManager().quitRequested;
 }
 
 void PlayerQuit() {

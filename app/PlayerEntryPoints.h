@@ -20,9 +20,6 @@ bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function
 void InputFrameStep();
 void PlayerFrameStep();
 
-/// Whether a script has asked to quit.
-bool IsPlayerQuitRequested();
-
 /// Ends the player and closes the window; scripts cannot cancel that. The managed runtime stays up.
 void PlayerQuit();
 

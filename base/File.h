@@ -28,8 +28,6 @@ public:
     /// False if buffered data could not be written.
     bool Close();
 
-    bool IsOpen() const { return m_Stream != nullptr; }
-
     /// Answers the number of bytes read: fewer than `count` at the end of the file, 0 on an error.
     size_t Read(size_t position, void* destination, size_t count);
 

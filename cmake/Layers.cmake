@@ -20,6 +20,7 @@ set(VEXIL_LAYERS
     engine/assets
     engine/web
     engine/scene
+    engine/host
     engine/input
     engine/graphics
     engine/mesh

@@ -1,7 +1,7 @@
 #include "app/social/SocialBridge.h"
 
 #include "app/PlayerEntryPoints.h"
-#include "engine/input/PlayerPrefs.h"
+#include "engine/host/PlayerPrefs.h"
 #include "platform/Device.h"
 #include "platform/storage/LeadingNumber.h"
 #include "platform/storage/PreferenceStore.h"

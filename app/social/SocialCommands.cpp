@@ -6,7 +6,7 @@
 #include "base/FileSystem.h"
 #include "base/Log.h"
 #include "base/text/PathNames.h"
-#include "engine/input/PlayerPrefs.h"
+#include "engine/host/PlayerPrefs.h"
 #include "platform/storage/LeadingNumber.h"
 #include "platform/storage/PreferenceStore.h"
 #include "platform/storage/SafeFile.h"

@@ -4,7 +4,7 @@
 #include "base/text/Strings.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/gui/GUIClipMask.h"
-#include "engine/input/ScreenManager.h"
+#include "engine/host/ScreenManager.h"
 
 namespace vexil {
 namespace {

@@ -54,8 +54,6 @@ public:
     Vector2f textFieldCursorPosition;
     bool textFieldInput = false;  ///< A text field of the GUI has the keyboard.
 
-    bool quitRequested = false;  ///< The application ends after this frame.
-
 private:
     void MakeDefaultAxes();
 

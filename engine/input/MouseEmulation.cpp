@@ -5,8 +5,8 @@
 #include <optional>
 #include <utility>
 
+#include "engine/host/ScreenManager.h"
 #include "engine/input/InputManager.h"
-#include "engine/input/ScreenManager.h"
 #include "engine/input/Touches.h"
 
 namespace vexil {

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "base/Log.h"
+#include "engine/host/ScreenManager.h"
 #include "engine/input/MouseEmulation.h"
-#include "engine/input/ScreenManager.h"
 
 namespace vexil {
 namespace {

@@ -9,9 +9,9 @@
 #include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/loading/PreloadManager.h"
-#include "engine/input/InputManager.h"
-#include "engine/input/PlayerPrefs.h"
-#include "engine/input/ScreenManager.h"
+#include "engine/host/PlayerPrefs.h"
+#include "engine/host/QuitRequest.h"
+#include "engine/host/ScreenManager.h"
 #include "engine/input/Touches.h"
 #include "engine/player/GlobalManagers.h"
 #include "engine/player/Modules.h"
@@ -31,7 +31,7 @@ std::unique_ptr<PersistentManager> gPersistentManager;
 void PrepareQuit() {
     if (!GetManagerFromContext(kInputManagerIndex)) return;
 
-    GetInputManager().quitRequested = true;
+    SetQuitRequested(true);
     SendMessageToAllGameObjects(messages::kOnApplicationQuit);
     CallManager(kNetworkManagerIndex, &GameManager::NotifyQuit);
     CallManager(kMasterServerInterfaceIndex, &GameManager::NotifyQuit);
@@ -57,6 +57,7 @@ bool HasFilesOfFirstLevel() {
 
 bool PlayerInitEngineNoGraphics(const std::string& dataFolder, const std::string& applicationFolder) {
     CurrentThread::MarkAsMain();
+    SetQuitRequested(false);
     if (!IsFileCreated(AppendPathName(dataFolder, kMainDataFileName))) {
         PrintConsole("No mainData file was found, quitting player!\n");
         return false;

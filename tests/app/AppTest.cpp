@@ -6,8 +6,9 @@
 #include "app/social/SocialBridge.h"
 #include "base/text/PathNames.h"
 #include "engine/graphics/device/GfxDevice.h"
-#include "engine/input/PlayerPrefs.h"
-#include "engine/input/ScreenManager.h"
+#include "engine/host/PlayerPrefs.h"
+#include "engine/host/QuitRequest.h"
+#include "engine/host/ScreenManager.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/messages/ScriptMessageQueue.h"
@@ -495,7 +496,7 @@ TEST_F(AppTest, AQuitMayBeCancelledWithinItsFrame) {
     SendToWitness("Quit");
     SendToWitness("CancelQuit");
     m_App.RunFrames();
-    EXPECT_FALSE(IsPlayerQuitRequested());
+    EXPECT_FALSE(IsQuitRequested());
 }
 
 TEST_F(AppTest, AScriptMayEndTheProcessWithAStatus) {

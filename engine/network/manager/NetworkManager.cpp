@@ -1,6 +1,6 @@
 #include "engine/network/manager/NetworkManager.h"
 
-#include "engine/input/InputManager.h"
+#include "engine/host/QuitRequest.h"
 #include "engine/network/NetworkLog.h"
 #include "engine/network/NetworkMessages.h"
 #include "engine/network/servers/MasterServerInterface.h"
@@ -38,7 +38,7 @@ void NetworkManager::AwakeAfterLoad(AwakeMode) {
 }
 
 void NetworkManager::OnQuit() {
-    if (!GetInputManager().quitRequested) return;
+    if (!IsQuitRequested()) return;
 
     CloseSession(kGoodbyeAtQuit, true);
     SetNatEnabled(false);

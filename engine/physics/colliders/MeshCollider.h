@@ -28,7 +28,6 @@ public:
     PPtr<Mesh> GetSharedMesh() const { return m_Mesh; }
     void SetSharedMesh(PPtr<Mesh> mesh);
 
-    bool IsConvex() const { return m_Convex; }
     void SetConvex(bool convex) { Change(m_Convex, convex); }
 
 private:

@@ -110,7 +110,6 @@ public:
     Rectf GetPhysicalViewportRect() const;
     /// Where the camera draws now: as above, or all of the texture that its image filters read.
     Rectf GetRenderTargetRect() const;
-    float GetAspect() const { return m_Aspect; }
     /// Takes the aspect from the camera's rectangle.
     void ResetAspect();
 

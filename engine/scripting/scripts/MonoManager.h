@@ -35,9 +35,6 @@ public:
     /// Its place among the named assemblies, 0 for the scripting API; -1 for any other image.
     int GetAssemblyIndexOfImage(MonoImage* image) const;
 
-    /// One for each named assembly; null where nothing was loaded.
-    const std::vector<MonoImage*>& GetImages() const { return m_Images; }
-
     /// A class of the scripting API, or null. `GetEngineClass` also logs that it is missing.
     MonoClass* FindEngineClass(const char* name) const;
     MonoClass* GetEngineClass(const char* name) const;

@@ -7,7 +7,7 @@
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/audio/AudioClip.h"
-#include "engine/input/PlayerPrefs.h"
+#include "engine/host/PlayerPrefs.h"
 #include "engine/object/TextAsset.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scene/Transform.h"

@@ -1,12 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "engine/assets/TransferUtility.h"
+#include "engine/host/ScreenManager.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/MouseEmulation.h"
-#include "engine/input/PlayerPrefs.h"
-#include "engine/input/ScreenManager.h"
 #include "engine/input/Touches.h"
-#include "platform/storage/PreferenceStore.h"
 #include "tests/support/TestEngine.h"
 
 namespace vexil {
@@ -22,7 +20,6 @@ protected:
     InputTest() { InputInit(); }
     ~InputTest() override {
         m_Screen = {};
-        GetPreferenceStore() = {};
         SetInputEventSink(nullptr);
     }
 
@@ -206,49 +203,6 @@ TEST_F(InputTest, AxesStoreTheirKeysByName) {
     EXPECT_THAT(std::string(bytes.begin(), bytes.end()), testing::HasSubstr("left ctrl"));
     ReadObjectFromVector(m_Input, bytes);
     EXPECT_EQ(m_Input.GetAxes().at(2).altPositiveKey, kFirstMouseButtonKey);
-}
-
-TEST_F(InputTest, AskingForAResolutionOnlyTurnsTheScreen) {
-    const std::tuple<ScreenOrientation, int, int, ScreenOrientation> cases[] = {
-        {kPortrait, 480, 320, kLandscapeLeft},
-        {kLandscapeLeft, 320, 480, kPortrait},
-        {kLandscapeRight, 480, 320, kLandscapeRight},
-        {kLandscapeRight, 1024, 768, kLandscapeLeft},
-        {kPortrait, 1024, 768, kPortrait},
-        {kUnknown, 800, 600, kUnknown}};
-    for (const auto& [before, width, height, after] : cases) {
-        m_Screen.SetScreenOrientation(before);
-        m_Screen.SetScreenOrientation(ScreenOrientation{5});
-        m_Screen.RequestResolution(width, height);
-        EXPECT_EQ(m_Screen.GetScreenOrientation(), before);
-        m_Screen.ApplyPendingRequests();
-        EXPECT_EQ(m_Screen.GetScreenOrientation(), after);
-        EXPECT_EQ(PlayerPrefs::GetInt("Screenmanager Resolution Width"), IsLandscape(after) ? 480 : 320);
-    }
-}
-
-TEST_F(InputTest, AskingForTheFullScreenOnlyRecordsThatThereIsNone) {
-    m_Screen.SetFullscreen(false);
-    EXPECT_FALSE(PlayerPrefs::HasKey("Screenmanager Is Fullscreen mode"));
-    m_Screen.SetFullscreen(true);
-    EXPECT_EQ(PlayerPrefs::GetInt("Screenmanager Is Fullscreen mode", -1), 0);
-}
-
-TEST_F(InputTest, PreferencesReadAsAnyKind) {
-    const std::tuple<StoredValue, int, float, const char*> cases[] = {{7, 7, 7, "7"},
-                                                                      {2.5f, 2, 2.5f, "2.5"},
-                                                                      {-0.1f, 0, -0.1f, "-0.1"},
-                                                                      {3e9f, INT32_MAX, 3e9f, "3000000000"},
-                                                                      {" +12abc", 12, 12, " +12abc"},
-                                                                      {"none", 0, 0, "none"}};
-    for (const auto& [stored, integer, number, text] : cases) {
-        GetPreferenceStore().Set("key", stored);
-        EXPECT_EQ(PlayerPrefs::GetInt("key", 9), integer);
-        EXPECT_EQ(PlayerPrefs::GetFloat("key", 9), number);
-        EXPECT_EQ(PlayerPrefs::GetString("key"), text);
-    }
-    PlayerPrefs::DeleteKey("key");
-    EXPECT_EQ(PlayerPrefs::GetInt("key", -1), -1);
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/graphics/texture/RenderTexture.h"
-#include "engine/input/ScreenManager.h"
+#include "engine/host/ScreenManager.h"
 #include "engine/particles/EllipsoidParticleEmitter.h"
 #include "engine/particles/ParticleRenderer.h"
 #include "engine/player/Player.h"

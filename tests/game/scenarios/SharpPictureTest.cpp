@@ -4,7 +4,7 @@
 
 #include "app/PlayerEntryPoints.h"
 #include "engine/graphics/device/GfxDevice.h"
-#include "engine/input/ScreenManager.h"
+#include "engine/host/ScreenManager.h"
 #include "platform/window/Window.h"
 #include "tests/support/TestApp.h"
 

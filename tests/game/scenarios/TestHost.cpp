@@ -14,7 +14,7 @@
 #include "engine/animation/Animation.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/graphics/shader/Shader.h"
-#include "engine/input/PlayerPrefs.h"
+#include "engine/host/PlayerPrefs.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scripting/bindings/InternalCalls.h"

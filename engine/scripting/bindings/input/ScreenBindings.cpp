@@ -1,4 +1,4 @@
-#include "engine/input/ScreenManager.h"
+#include "engine/host/ScreenManager.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 

@@ -8,7 +8,7 @@
 #include "base/PlayMode.h"
 #include "engine/assets/files/SerializedFileFormat.h"
 #include "engine/assets/loading/PreloadManager.h"
-#include "engine/input/InputManager.h"
+#include "engine/host/QuitRequest.h"
 #include "engine/render/Screenshot.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/lifetime/Levels.h"
@@ -54,7 +54,7 @@ void CommitSuicide(CrashMode mode) {
 /// Replaces the class library's own, which would end the process with the game unsaved.
 void ExitAfterThisFrame(int status) {
     mono_environment_exitcode_set(status);
-    GetInputManager().quitRequested = true;
+    SetQuitRequested(true);
     RaiseVexilException("The game ends, because a script called Environment.Exit(%d).", status);
 }
 
@@ -107,8 +107,8 @@ void RegisterApplicationBindings() {
     calls.AddProperty<GetTargetFrameRate, SetTargetFrameRate>("targetFrameRate");
     calls.Add("get_runInBackground", [] { return GetPlayerSettings().runInBackground; });
     calls.Add("set_runInBackground", [](bool value) { GetPlayerSettings().runInBackground = value; });
-    calls.Add("Quit", [] { GetInputManager().quitRequested = true; });
-    calls.Add("CancelQuit", [] { GetInputManager().quitRequested = false; });
+    calls.Add("Quit", [] { SetQuitRequested(true); });
+    calls.Add("CancelQuit", [] { SetQuitRequested(false); });
     calls.Add<QueueScreenshot>("CaptureScreenshot");
     calls.Add<OpenURL>("OpenURL");
     calls.Add<CommitSuicide>("CommitSuicide");

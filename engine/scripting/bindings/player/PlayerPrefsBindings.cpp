@@ -1,4 +1,4 @@
-#include "engine/input/PlayerPrefs.h"
+#include "engine/host/PlayerPrefs.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 #include "engine/scripting/runtime/ManagedString.h"

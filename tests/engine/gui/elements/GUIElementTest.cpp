@@ -5,7 +5,7 @@
 #include "engine/gui/GUIStyle.h"
 #include "engine/gui/GUIText.h"
 #include "engine/gui/GUITexture.h"
-#include "engine/input/ScreenManager.h"
+#include "engine/host/ScreenManager.h"
 #include "engine/render/camera/DeviceMatrices.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "platform/GL.h"

@@ -4,7 +4,7 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/assets/loading/PreloadLevelOperation.h"
 #include "engine/assets/loading/PreloadManager.h"
-#include "engine/input/InputManager.h"
+#include "engine/host/QuitRequest.h"
 #include "engine/network/servers/MasterServerInterface.h"
 #include "engine/scene/lifetime/GarbageCollectSharedAssets.h"
 #include "tests/engine/network/session/NetworkFixture.h"
@@ -306,8 +306,9 @@ TEST_F(Session, QuittingSaysGoodbyeAndForgetsEverything) {
     // The link is dark at first, and the farewell has to be repeated.
     const net::TimeMS lightAgain = net::GetTimeMS() + 150;
     network.link.tap = [&](const net::Datagram&) { return net::GetTimeMS() > lightAgain; };
-    GetInputManager().quitRequested = true;
+    SetQuitRequested(true);
     manager.NotifyQuit();
+    SetQuitRequested(false);
     Run();
     network.link.tap = nullptr;
     EXPECT_EQ(TakeJournal(), Lines{"OnDisconnectedFromServer 19"});

@@ -1,9 +1,9 @@
-#include "engine/input/ScreenManager.h"
+#include "engine/host/ScreenManager.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "engine/input/PlayerPrefs.h"
+#include "engine/host/PlayerPrefs.h"
 
 namespace vexil {
 

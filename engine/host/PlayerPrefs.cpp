@@ -1,4 +1,4 @@
-#include "engine/input/PlayerPrefs.h"
+#include "engine/host/PlayerPrefs.h"
 
 #include "platform/storage/LeadingNumber.h"
 #include "platform/storage/PreferenceStore.h"
