@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "base/Log.h"
-#include "base/math/AABB.h"
 #include "base/text/Strings.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/particles/ParticleAnimator.h"
@@ -23,10 +22,6 @@ constexpr float kParticleLimit = ParticleEmitter::kMaxParticleCount;
 /// Lets even a particle born without energy survive the animator's first step.
 constexpr float kBirthEnergyMargin = 0.001f;
 constexpr float kSmallestDeltaTime = 0.00001f;
-/// Seconds. What lives for longer, such as stars, is there to stay, and may all come at once.
-constexpr float kLongestStream = 30;
-/// An emitter that comes back no farther from its old place than this share of its cloud's size has not jumped.
-constexpr float kNearbyShare = 0.2f;
 
 List<ParticleEmitter> gActiveEmitters;
 
@@ -49,14 +44,6 @@ uint32_t GetStreamSize(const EmissionSettings& settings, float deltaTime) {
     const float life = std::max(settings.minEnergy, settings.maxEnergy);
     const float presence = life + 2 * std::min(deltaTime, life);
     return SaturatingCast<uint32_t>(std::ceil(std::min(kParticleLimit, GetMostEmission(settings) * presence)));
-}
-
-/// How much of a stream can be drawn. It is thinned evenly: at its full rate until there is no more room, dense snow
-/// would come in sheets, with clear air between them.
-float GetShareWithRoom(const EmissionSettings& settings, float deltaTime) {
-    const float life = (settings.minEnergy + settings.maxEnergy) / 2;
-    const float count = (settings.minEmission + settings.maxEmission) / 2 * (life + 2 * deltaTime);
-    return life < kLongestStream && count > kParticleLimit ? kParticleLimit / count : 1;
 }
 
 ScriptParticle ToScriptParticle(const Particle& particle) {
@@ -125,23 +112,11 @@ void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
     if (!m_ActiveLink.IsInList()) gActiveEmitters.push_back(m_ActiveLink);
 }
 
-void ParticleEmitter::Deactivate(DeactivateOperation operation) {
-    const bool mayComeBack = operation == DeactivateOperation::kNormal || operation == DeactivateOperation::kLevelLoad;
-    if (mayComeBack) m_RestingPlace = GetSimulationPosition();
+void ParticleEmitter::Deactivate(DeactivateOperation) {
+    ClearParticles();
     m_IsFirstEmission = true;
     m_Info.hadEverEmitted = false;
     m_ActiveLink.RemoveFromList();
-}
-
-void ParticleEmitter::DropParticlesLeftBehind() {
-    const std::optional<Vector3f> restingPlace = std::exchange(m_RestingPlace, {});
-    if (!restingPlace) return;
-    // What flies on keeps its trail, although it has moved since.
-    MinMaxBox cloud;
-    cloud.Encapsulate(*restingPlace);
-    for (const Particle& particle : m_Particles) cloud.Encapsulate(particle.position);
-    const float nearby = kNearbyShare * Magnitude(cloud.m_Max - cloud.m_Min);
-    if (Magnitude(GetSimulationPosition() - *restingPlace) > nearby) ClearParticles();
 }
 
 void ParticleEmitter::UpdateAllEmitters() {
@@ -158,8 +133,6 @@ void ParticleEmitter::UpdateAllEmitters() {
 
 void ParticleEmitter::UpdateParticleSystem(float deltaTime) {
     RefreshInfo();
-    DropParticlesLeftBehind();
-
     auto* animator = FindComponent<ParticleAnimator>();
     const bool isSpent = animator && m_Settings.oneShot && m_Particles.empty() && animator->ShouldAutodestruct(m_Info);
     if (m_Emit && !isSpent) EmitForFrame(deltaTime);
@@ -186,8 +159,7 @@ void ParticleEmitter::EmitForFrame(float deltaTime) {
     const float emission = gParticleRandom.emissionRate.RangeFloat(m_Settings.minEmission, m_Settings.maxEmission);
     size_t count = 0;
     if (!m_Settings.oneShot) {
-        const float wanted = emission * GetShareWithRoom(m_Settings, deltaTime) * deltaTime;
-        m_EmissionRemainder = std::min(kParticleLimit, m_EmissionRemainder + wanted);
+        m_EmissionRemainder = std::min(kParticleLimit, m_EmissionRemainder + emission * deltaTime);
         count = SaturatingCast<uint32_t>(m_EmissionRemainder);
         m_EmissionRemainder -= static_cast<float>(count);
     } else if (m_Particles.empty()) {
@@ -202,7 +174,6 @@ void ParticleEmitter::EmitForFrame(float deltaTime) {
 }
 
 void ParticleEmitter::Emit(size_t count) {
-    DropParticlesLeftBehind();
     ResetEmitterPosition();
     const size_t oldCount = m_Particles.size();
     EmitParticles(count, 0);
@@ -291,7 +262,6 @@ void ParticleEmitter::WriteParticles(std::span<const ScriptParticle> source) {
                  GetInstanceID());
         source = source.first(kMaxParticleCount);
     }
-    DropParticlesLeftBehind();
     m_Particles.clear();
     for (const ScriptParticle& particle : source) {
         if (particle.energy > 0) m_Particles.push_back(FromScriptParticle(particle));

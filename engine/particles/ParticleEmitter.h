@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <span>
 
 #include "base/math/Matrix3x3.h"
@@ -43,6 +42,7 @@ public:
     static void UpdateAllEmitters();
 
     void AwakeAfterLoad(AwakeMode mode) override;
+    /// Drops the particles, also at a change of level.
     void Deactivate(DeactivateOperation operation) override;
 
     EmissionSettings& GetSettings() { return m_Settings; }
@@ -92,9 +92,6 @@ private:
     Emission CalcEmitterVelocityAndRotation(float inverseDeltaTime);
     Vector3f GetSimulationPosition() const;
     void ResetEmitterPosition();
-    /// What an emitter was put away with must not go on in the old place, once it is elsewhere. A script may move it
-    /// before or after it activates it.
-    void DropParticlesLeftBehind();
 
     bool m_Enabled = true;
     bool m_Emit = true;
@@ -107,7 +104,6 @@ private:
     float m_EmissionRemainder = 0;
     Vector3f m_Position;
     Vector3f m_PreviousPosition;
-    std::optional<Vector3f> m_RestingPlace;  ///< Where it was put away, in the simulation space; null once it emits.
     bool m_IsFirstEmission = true;
     ListNode<ParticleEmitter> m_ActiveLink{this};
 };

@@ -99,19 +99,15 @@ TEST_F(ParticleSimulation, EmitsAtItsRateUpToOneLifetimesWorth) {
     EXPECT_NEAR(particles.size(), 200, 20) << "on average";
 }
 
-TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLiveAndHoweverDenseItIs) {
+TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLive) {
     AddAnimator();
-    struct Case {
-        float rate, life, drawnRate;
-    };
-    for (const auto& [rate, life, drawnRate] :
-         {Case{300, 0.2f, 300}, Case{60, 0.05f, 60}, Case{50, 3, 50}, Case{5000, 4, 4000}, Case{2000, 40, 2000}}) {
+    for (const auto& [rate, life] : {std::pair{300.0f, 0.2f}, {60, 0.05f}, {50, 3}}) {
         settings = {.minEnergy = life, .maxEnergy = life, .minEmission = rate, .maxEmission = rate};
         for (int frame = 0; frame < 200; ++frame) {
             engine.RunFrames(1, 1 / 30.0);
             const auto born = std::ranges::count_if(
                 particles, [](const Particle& particle) { return particle.energy > particle.startEnergy; });
-            ASSERT_NEAR(born, drawnRate / 30, 1) << "with a life of " << life << " in frame " << frame;
+            ASSERT_NEAR(born, rate / 30, 1) << "with a life of " << life << " in frame " << frame;
         }
     }
 }
@@ -177,38 +173,20 @@ TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
     EXPECT_EQ(gameObject.GetIfLoaded(), nullptr);
 }
 
-TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWas) {
+TEST_F(ParticleSimulation, AnEmitterThatIsSwitchedOffOrChangesLevelsBeginsAnew) {
     AddAnimator();
     GameObject& owner = *emitter.GetGameObject();
-    emitter.SetEllipsoid({1, 1, 1}, 0);
     emitter.SetEmit(false);
-    constexpr ScriptParticle kSpark = {.energy = 1, .startEnergy = 1};
-    for (const bool isPlacedFirst : {true, false}) {
-        DeactivateOperation operation = DeactivateOperation::kNormal;
-        const auto returnTo = [&](const Vector3f& place, const std::function<void()>& spark = {}) {
-            emitter.Emit(10);
-            owner.DeactivateComponents(operation);
-            if (!isPlacedFirst) owner.Activate();
-            transform.SetPosition(place);
-            if (spark) spark();
-            if (isPlacedFirst) owner.Activate();
-            if (spark) transform.SetPosition(place + Vector3f::kYAxis);  // It flies on at once.
-            engine.RunFrames(2);
-            return std::exchange(particles, {}).size();
-        };
-        settings.useWorldSpace = true;
-        EXPECT_EQ(returnTo(transform.GetPosition()), 10u) << "in the same place";
-        EXPECT_EQ(returnTo({5, 0, 0}), 0u);
-        operation = DeactivateOperation::kLevelLoad;
-        EXPECT_EQ(returnTo({6, 0, 0}), 0u) << "in the next level";
-        // What a script makes in the new place stays.
-        EXPECT_EQ(returnTo({7, 0, 0}, [&] { emitter.Emit(3); }), 3u);
-        EXPECT_EQ(returnTo({8, 0, 0}, [&] { emitter.WriteParticles({&kSpark, 1}); }), 1u);
-        settings.useWorldSpace = false;
-        EXPECT_EQ(returnTo({9, 0, 0}), 10u) << "they move along";
+    for (const DeactivateOperation operation : {DeactivateOperation::kNormal, DeactivateOperation::kLevelLoad}) {
+        emitter.Emit(10);
+        owner.DeactivateComponents(operation);
+        emitter.Emit(3);
+        owner.Activate();
+        engine.RunFrames();
+        EXPECT_EQ(particles.size(), 3u) << "only what a script has made since";
     }
 
-    settings.useWorldSpace = true;
+    emitter.SetEllipsoid({1, 1, 1}, 0);
     settings.minEmission = settings.maxEmission = 1000;
     emitter.SetEmit(true);
     owner.DeactivateComponents();
@@ -217,24 +195,6 @@ TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWa
     engine.RunFrames();
     EXPECT_FALSE(particles.empty());
     for (const Particle& particle : particles) EXPECT_NEAR(particle.position.x, 50, 1.1f) << "not on the way there";
-}
-
-TEST_F(ParticleSimulation, AShipKeepsItsTrailThroughAPauseAndALevelChange) {
-    AddAnimator();
-    settings = {.minEnergy = 0.15f, .maxEnergy = 0.15f, .minEmission = 1000, .maxEmission = 1000};
-    const auto fly = [&](int frames) {
-        for (int frame = 0; frame < frames; ++frame) {
-            transform.SetPosition(transform.GetPosition() + Vector3f{0.3f, 0, 0});
-            engine.RunFrames();
-        }
-    };
-    fly(100);
-    for (const DeactivateOperation operation : {DeactivateOperation::kNormal, DeactivateOperation::kLevelLoad}) {
-        emitter.GetGameObject()->DeactivateComponents(operation);
-        emitter.GetGameObject()->Activate();
-        fly(1);
-        EXPECT_NEAR(particles.size(), 150, 20);
-    }
 }
 
 TEST_F(ParticleSimulation, AFireBurnsOnThroughABurst) {
