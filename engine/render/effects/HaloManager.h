@@ -14,8 +14,7 @@ struct HaloEntry {
     uint32_t layerMask = 1;
 };
 
-/// The halos of a level. Every camera draws them in one call, after the transparent queue: a lake behind a lamp, or the
-/// pictures of a game in 2D, would hide them.
+/// The halos of a level. Every camera draws them in one call, after the transparent queue, which would hide them.
 class HaloManager final : public LevelGameManager, public Renderable {
     VEXIL_CLASS(HaloManager, LevelGameManager)
 

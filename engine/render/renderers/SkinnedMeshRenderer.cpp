@@ -72,10 +72,6 @@ void SkinnedMeshRenderer::Deactivate(DeactivateOperation operation) {
 
 void SkinnedMeshRenderer::UpdateSceneState() {
     UpdateSkinListMembership();
-    // Nobody tells a skin when the figure that it hangs on is switched on or off, so it looks in every frame.
-    SetInUpdateList(true);
-    const Transform* figure = FindComponent<Transform>()->GetParent();
-    if (figure && !figure->IsActive()) return RemoveFromScene();
     Super::UpdateSceneState();
 }
 
@@ -100,10 +96,12 @@ void SkinnedMeshRenderer::SetUpdateWhenOffscreen(bool update) {
     // The last pose alone would say little about those that are to come.
     m_AreBoundsDirty |= m_UpdateWhenOffscreen && !update;
     m_UpdateWhenOffscreen = update;
+    UpdateSkinListMembership();
 }
 
 void SkinnedMeshRenderer::HandleBecameVisible() {
     m_IsVisible = true;
+    UpdateSkinListMembership();
     if (!m_UpdateWhenOffscreen) m_IsPoseStale = true;
 }
 

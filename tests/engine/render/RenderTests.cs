@@ -97,41 +97,6 @@ public class RenderTests : ScriptTest
         CheckNotes("visible");
     }
 
-    public IEnumerator AFigureIsDrawnWhileItsObjectIsActiveAndItsSkinIsOn()
-    {
-        GameObject figure = new GameObject("Figure"), skin = GameObject.Find("Puppet");
-        skin.transform.parent = figure.transform;
-        skin.transform.position = GameObject.Find("Bone").transform.position = Vector3.forward * 5;
-        skin.AddComponent<Drawer>().enabled = false;
-        yield return null;
-        CheckNotes("visible");
-
-        figure.active = false;
-        yield return null;
-        CheckNotes("");
-        Check.True(skin.active && skin.renderer.enabled);
-        figure.active = true;
-        yield return null;
-        CheckNotes("visible");
-
-        skin.active = false;
-        figure.active = false;
-        figure.active = true;
-        yield return null;
-        CheckNotes("");
-        figure.SetActiveRecursively(false);
-        figure.SetActiveRecursively(true);
-        yield return null;
-        CheckNotes("visible");
-
-        figure.active = false;
-        yield return null;
-        CheckNotes("");
-        skin.transform.parent = null;
-        yield return null;
-        CheckNotes("visible");
-    }
-
     public IEnumerator ScriptsTakePartInRenderingWhileEnabled()
     {
         GameObject cube = GameObject.CreatePrimitive(PrimitiveType.Cube);
