@@ -20,10 +20,6 @@ bool PlaysOnce(WrapMode mode) {
     return mode == WrapMode::kDefault || mode == WrapMode::kOnce;
 }
 
-bool HasTwoEnds(WrapMode mode) {
-    return PlaysOnce(mode) || mode == WrapMode::kClampForever;
-}
-
 /// Playback begins at 0, also if the first key comes later.
 float GetBeginning(TimeRange range) {
     return std::min(range.start, 0.0f);
@@ -70,9 +66,7 @@ void AnimationState::OnClipModified(AnimationClip* clip) {
 // Playback.
 
 void AnimationState::Start() {
-    if (m_IsEnabled) return;
-    m_HasJustStarted = true;
-    RewindIfSpent();
+    if (!m_IsEnabled && m_Speed < 0 && m_Time <= m_ClipRange.start) SetTime(m_ClipRange.end);
     SetEnabled(true);
 }
 
@@ -140,30 +134,12 @@ void AnimationState::SetSpeed(float speed) {
     if (!HaveSameDirection(speed, m_Speed)) m_EventIndex = kSearchEvent;
     m_Speed = speed;
     UpdateStopTime();
-    if (!m_IsEnabled || !HasTwoEnds(m_WrapMode)) return;
-
-    // The time for which it has held its last pose is no way to go back.
-    const auto [start, end] = m_ClipRange;
-    const float beginning = GetBeginning(m_ClipRange);
-    if (speed < 0 && m_SampleTime == end && m_Time > end) SetTime(end);
-    if (speed > 0 && m_SampleTime == start && m_Time < beginning) SetTime(beginning);
-    if (m_HasJustStarted) RewindIfSpent();
-}
-
-void AnimationState::RewindIfSpent() {
-    if (!HasTwoEnds(m_WrapMode)) return;
-    if (m_Speed < 0 && m_Time <= m_ClipRange.start) SetTime(m_ClipRange.end);
-    if (m_Speed > 0 && m_Time >= m_ClipRange.end) SetTime(GetBeginning(m_ClipRange));
 }
 
 void AnimationState::SetWrapMode(WrapMode mode) {
-    // The rounds that are over must not end a clip that is now to play once.
-    const bool keepsTime = m_HasJustStarted || mode == m_WrapMode || (HasTwoEnds(mode) && HasTwoEnds(m_WrapMode));
-    if (m_IsEnabled && !keepsTime) SetTime(m_SampleTime);
     m_WrapMode = mode;
     m_SampleTime = WrapAnimationTime(static_cast<float>(m_Time), m_ClipRange, mode);
     UpdateStopTime();
-    if (m_HasJustStarted) RewindIfSpent();
 }
 
 void AnimationState::UpdateStopTime() {
@@ -173,7 +149,6 @@ void AnimationState::UpdateStopTime() {
 
 bool AnimationState::Step(double globalTime, PPtr<Component> owner) {
     const auto deltaTime = static_cast<float>(globalTime - std::exchange(m_LastGlobalTime, globalTime));
-    if (deltaTime != 0) m_HasJustStarted = false;
     if (float delta = deltaTime * m_Speed; delta != 0) {
         // A copy learns late that its owner has turned round. What it has passed too far fires no second time.
         if (m_LastWay * delta < 0) m_Unheard = 0;

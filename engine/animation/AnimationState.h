@@ -62,7 +62,7 @@ public:
     /// The state goes on from where it was; the time that it spent disabled does not count.
     void SetEnabled(bool enabled);
 
-    /// Enables. A state that was off and has nothing left to play begins again at the other end of its clip.
+    /// Enables. A state that was off at the start of its clip and plays backwards begins at the end.
     void Start();
 
     /// Disables and rewinds. The weight stays.
@@ -82,7 +82,7 @@ public:
     void Correct(float time);
 
     float GetSpeed() const { return m_Speed; }
-    /// Negative plays backwards, and right after `Start` from the end.
+    /// Negative plays backwards. The time stays, also where there is nothing left to play.
     void SetSpeed(float speed);
 
     WrapMode GetWrapMode() const { return m_WrapMode; }
@@ -169,7 +169,6 @@ private:
     int GetCycle(double time) const;
 
     void Jump(float time);
-    void RewindIfSpent();
     bool UpdateFading(float deltaTime);
     bool IsDueToFadeOut() const;
     void UpdateStopTime();
@@ -187,7 +186,6 @@ private:
     int m_EventIndex = kSearchEvent;    ///< The next event in the direction of play.
     int m_ReachedEvent = kSearchEvent;  ///< The one at which playback stands, as its handler has halted or turned it.
     bool m_IsEnabled = false;
-    bool m_HasJustStarted = false;  ///< No time has passed since, so its speed and wrap mode may still be to come.
 
     // Of the last call to `Follow`, unless the state has been switched off since.
     float m_FollowedTime = 0;

@@ -51,68 +51,31 @@ TEST_F(Playback, AWrapModeCountsFromTheFirstPlayOn) {
     }
 }
 
-TEST_F(Playback, ADoorOpensAndShutsByTheSameClip) {
+TEST_F(Playback, AClipThatIsOffAndRunsBackwardsBeginsAtItsEnd) {
     AnimationState& door = GetState("Jump");
     for (const WrapMode mode : {WrapMode::kDefault, WrapMode::kOnce, WrapMode::kClampForever}) {
         door.SetWrapMode(mode);
-        for (const float speed : {1.0f, -1.0f, -1.0f, 1.0f, -1.0f}) {
-            // What holds its last pose is still playing.
-            if (mode == WrapMode::kClampForever && door.GetSpeed() == speed) animation.Stop();
-            const bool isSetFirst = speed < 0;
-            if (isSetFirst) door.SetSpeed(speed);
+        for (const float speed : {1.0f, -1.0f, -1.0f, 1.0f}) {
+            door.SetSpeed(speed);
             animation.Play("Jump");
-            GetAnimationManager().Update();  // No time passes in the frame in which a script plays it.
-            if (!isSetFirst) door.SetSpeed(speed);
             Run(0.5);
             EXPECT_NEAR(GetX(), speed > 0 ? 10.5f : 11.5f, 0.03f) << static_cast<int>(mode) << " at " << speed;
             Run(3);
             EXPECT_EQ(GetX(), speed > 0 ? 12 : 10) << static_cast<int>(mode) << " at " << speed;
+            animation.Stop();
         }
-        animation.Stop();
-        door.SetSpeed(1);
     }
 
-    animation.SetWrapMode(WrapMode::kLoop);
+    animation.Play("Jump");
+    Run(1.2);
     door.SetSpeed(-1);
     animation.Play("Jump");
-    animation.SetWrapMode(WrapMode::kOnce);
-    Run(0.5);
-    EXPECT_NEAR(GetX(), 11.5f, 0.03f) << "the mode may come last, too";
-}
-
-TEST_F(Playback, ABridgeThatHoldsItsEndsFollowsALever) {
-    AnimationState& bridge = GetState("Jump");
-    bridge.SetWrapMode(WrapMode::kClampForever);
+    Run(0.2);
+    EXPECT_NEAR(GetX(), 11, 0.03f) << "what is playing turns round where it is";
+    door.SetEnabled(false);
     animation.Play("Jump");
-    float x = 10;
-    for (const auto& [lever, end] :
-         {std::pair{0, 10}, {-1, 10}, {1, 12}, {0, 12}, {1, 12}, {0, 12}, {-1, 10}, {0, 10}, {-1, 10}, {1, 12}}) {
-        for (int frame = 0; frame < 120; ++frame) {
-            bridge.SetSpeed(static_cast<float>(lever));
-            engine.RunFrames();
-            ASSERT_NEAR(GetX(), x, 0.021f) << "lever at " << lever << " in frame " << frame;
-            x = GetX();
-        }
-        EXPECT_EQ(x, end);
-    }
-}
-
-TEST_F(Playback, ANewWrapModeGoesOnFromThePoseThatIsShown) {
-    for (const auto& [from, to] : {std::pair{WrapMode::kLoop, WrapMode::kOnce},
-                                   {WrapMode::kPingPong, WrapMode::kClampForever},
-                                   {WrapMode::kLoop, WrapMode::kPingPong}}) {
-        animation.SetWrapMode(from);
-        animation.Play("Walk");
-        for (int frame = 0; frame < 115; ++frame) {
-            animation.SetWrapMode(from);  // Again and again, as scripts do.
-            engine.RunFrames();
-        }
-        EXPECT_NEAR(GetX(), 0.3f, 0.03f);
-        animation.SetWrapMode(to);
-        Run(0.4);
-        EXPECT_NEAR(GetX(), 0.7f, 0.03f) << static_cast<int>(to);
-        animation.Stop();
-    }
+    Run(0.5);
+    EXPECT_NEAR(GetX(), 10.5f, 0.03f) << "and goes on from where it was halted";
 }
 
 TEST_F(Playback, AClipWhoseFirstKeyIsLateStartsLateWhateverIsSetMeanwhile) {
