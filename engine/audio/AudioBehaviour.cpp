@@ -4,10 +4,15 @@
 #include "base/Log.h"
 #include "engine/audio/AudioFilter.h"
 #include "engine/audio/AudioResultText.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {
+
+/// Half the speed of sound. What covers more has been put elsewhere.
+constexpr float kHighestSpeed = 170;
 
 template <class Visitor>
 void ForEachFilter(const GameObject* gameObject, Visitor visit) {
@@ -21,8 +26,29 @@ void ForEachFilter(const GameObject* gameObject, Visitor visit) {
 
 void AudioBehaviour::Update() {
     if (!GetGameObject()) return;
-    m_Motion.Update(GetWorldPosition());
+    const Vector3f position = GetWorldPosition();
+    const Vector3f way = position - std::exchange(m_LastPosition, position);
+    const double time = GetMotionTime();
+    const auto seconds = static_cast<float>(time - std::exchange(m_LastTime, time));
+    // While its time stands still, a velocity stays as it is, like that of a body.
+    if (seconds > 0) m_Velocity = Magnitude(way) < kHighestSpeed * seconds ? way / seconds : Vector3f::kZero;
     UpdateInSpace();
+}
+
+void AudioBehaviour::ResetVelocity() {
+    m_Velocity = {};
+    m_LastPosition = GetWorldPosition();
+    m_LastTime = GetMotionTime();
+}
+
+/// Of the clock by which it moves: physics moves what is on a body in its steps, and all else moves in each frame.
+double AudioBehaviour::GetMotionTime() const {
+    const TimeManager& time = GetTimeManager();
+    for (const Transform* above = FindComponent<Transform>(); above; above = above->GetParent()) {
+        const auto* body = above->FindComponent<Rigidbody>();
+        if (body) return body->GetInterpolate() ? time.GetFrameTime() : time.GetFixedTime();
+    }
+    return time.GetFrameTime();
 }
 
 void AudioBehaviour::MoveFiltersTo(Chime::ChannelGroup& group) {

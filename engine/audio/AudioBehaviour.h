@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/math/Vector3.h"
-#include "engine/audio/VelocityMeter.h"
 #include "engine/scene/Behaviour.h"
 
 namespace Chime {
@@ -18,8 +17,6 @@ class AudioBehaviour : public Behaviour {
 public:
     void Update() final;
 
-    /// As of the last update.
-    const Vector3f& GetLastPosition() const { return m_Motion.GetPosition(); }
     Vector3f GetWorldPosition() const;
 
     /// The filters make new DSPs when they are next applied.
@@ -34,13 +31,17 @@ protected:
 
     /// Of unit length.
     Vector3f GetWorldDirection(const Vector3f& localDirection) const;
-    /// Forgets how it moved while nobody followed it.
-    void BeginFollowing(const Vector3f& velocity = {}) { m_Motion.Start(GetWorldPosition(), velocity); }
-    /// In units per second.
-    Vector3f GetVelocity() const { return m_Motion.GetVelocity(); }
+    /// What it does until the next update is no motion.
+    void ResetVelocity();
+    /// As of the last update, in units per second.
+    const Vector3f& GetVelocity() const { return m_Velocity; }
 
 private:
-    VelocityMeter m_Motion;
+    double GetMotionTime() const;
+
+    Vector3f m_Velocity;
+    Vector3f m_LastPosition;
+    double m_LastTime = 0;
 };
 
 }  // namespace vexil

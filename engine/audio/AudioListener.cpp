@@ -11,9 +11,7 @@ void AudioListener::InitializeClass() {
 }
 
 void AudioListener::AddToManager() {
-    // Cameras that ride along take turns, and the pitch of sounds must not jump when they do.
-    const AudioListener* former = GetAudioManager().GetEars();
-    BeginFollowing(former ? former->GetVelocity() : Vector3f::kZero);
+    ResetVelocity();
     GetAudioManager().AddListener(m_Node);
     ApplyFilters();
 }
@@ -23,7 +21,7 @@ void AudioListener::ApplyFilters() {
 }
 
 void AudioListener::UpdateInSpace() {
-    GetAudioManager().SetListenerAttributes(GetLastPosition(), GetVelocity(), GetWorldDirection(Vector3f::kYAxis),
+    GetAudioManager().SetListenerAttributes(GetWorldPosition(), GetVelocity(), GetWorldDirection(Vector3f::kYAxis),
                                             GetWorldDirection(Vector3f::kZAxis));
 }
 

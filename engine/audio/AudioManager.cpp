@@ -5,7 +5,6 @@
 #include "audio/System.h"
 #include "base/Clock.h"
 #include "base/Log.h"
-#include "base/math/Scalar.h"
 #include "base/text/Strings.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
@@ -13,7 +12,6 @@
 #include "engine/audio/AudioReverbZone.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/object/DefineTransfer.h"
-#include "engine/scene/time/TimeManager.h"
 #include "engine/settings/PlayerSettings.h"
 
 namespace vexil {
@@ -23,13 +21,6 @@ constexpr uint32_t kStreamBufferBytes = 64000;
 constexpr int kDSPBufferCount = 4;
 /// In frames of output, about a quarter of a second: what was ended must not play on while a level loads.
 constexpr uint64_t kLongestFarewell = 11025;
-/// How fast the pace may rise, as a factor a frame. When slow motion ends, a camera's speed in game time falls, and the
-/// velocity meters believe that only a few frames later.
-constexpr float kPaceRise = 1.25f;
-constexpr float kLeastPace = 0.02f;  ///< To rise from.
-/// The same while time stands still: a hit that stops it for a moment is not heard as a change of pitch. The speed of
-/// the ears fades like that, too, while there is no listener.
-constexpr float kPaceFall = 0.95f;
 
 template <class T>
 void CallAllLoaded(void (T::*method)()) {
@@ -87,17 +78,7 @@ void AudioManager::AwakeAfterLoad(AwakeMode) {
         ReinitChime();
     }
     if (Chime::ChannelGroup* master = m_System->getMasterChannelGroup()) master->setVolume(m_Volume);
-    ApplySpaceSettings();
-}
-
-void AudioManager::ApplySpaceSettings() {
-    m_System->set3DSettings({.dopplerScale = m_DopplerFactor * m_Pace, .rolloffScale = m_RolloffScale});
-}
-
-void AudioManager::FollowTimeScale() {
-    const float pace = Clamp01(GetTimeManager().GetTimeScale());
-    m_Pace = pace > 0 ? std::min(pace, kPaceRise * std::max(m_Pace, kLeastPace)) : kPaceFall * m_Pace;
-    ApplySpaceSettings();
+    m_System->set3DSettings({.dopplerScale = m_DopplerFactor, .rolloffScale = m_RolloffScale});
 }
 
 bool AudioManager::InitChime() {
@@ -203,10 +184,6 @@ Chime::Channel AudioManager::PlaySound(Chime::Sound* sound) {
     return channel;
 }
 
-AudioListener* AudioManager::GetEars() const {
-    return m_Ears.GetIfLoaded();
-}
-
 Vector3f AudioManager::PlaceBesideEars(const Vector3f& position) const {
     const AudioListener* listener = GetListener();
     if (!listener) return position;
@@ -256,15 +233,6 @@ void AudioManager::StartScheduledSources() {
 void AudioManager::Update() {
     StartScheduledSources();
     for (AudioListener& listener : m_Listeners) listener.Update();
-    if (AudioListener* listener = GetListener()) {
-        m_Ears = listener;
-        FollowTimeScale();
-    } else {
-        // A car may have exploded with its camera. Another one may also be about to take its turn.
-        Chime::Listener ears = m_System->get3DListenerAttributes();
-        ears.velocity *= kPaceFall;
-        m_System->set3DListenerAttributes(ears);
-    }
     for (AudioSource& source : m_PlayingSources) source.Update();
     for (AudioReverbZone& zone : m_ReverbZones) zone.Update();
     m_System->update();

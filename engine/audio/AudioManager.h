@@ -9,7 +9,6 @@
 #include "audio/core/mixing/Channel.h"
 #include "base/containers/List.h"
 #include "engine/object/ManagerTable.h"
-#include "engine/object/PPtr.h"
 #include "engine/scene/PlayerState.h"
 
 namespace Chime {
@@ -101,8 +100,6 @@ public:
     void AddReverbZone(ListNode<AudioReverbZone>& node) { m_ReverbZones.push_back(node); }
     /// The one that hears: of several, the one that was enabled last. Null without any.
     AudioListener* GetListener() const { return m_Listeners.empty() ? nullptr : &m_Listeners.back(); }
-    /// The one that the sound engine heard of last, enabled or not. Null if it is gone.
-    AudioListener* GetEars() const;
     /// Where the sound engine has to believe something at `position` to be. Until the next update it knows the ears
     /// where they were, and so everything is to lie as it does now from where they are.
     Vector3f PlaceBesideEars(const Vector3f& position) const;
@@ -116,8 +113,6 @@ private:
     bool InitChannelGroups();
     void CloseChime();
     void EndChannelsAt(uint64_t clock);
-    void ApplySpaceSettings();
-    void FollowTimeScale();
 
     /// Remembers a failure. True on success.
     bool Check(CHIME_RESULT result);
@@ -129,9 +124,6 @@ private:
     float m_DopplerFactor = 1;
     Chime::SpeakerMode m_DefaultSpeakerMode;
     float m_RolloffScale = 1;
-    /// From 0 to 1. Sounds do not slow down in slow motion, nor does a camera that a finger turns. So all speeds, which
-    /// are measured in game time, count as they are seen.
-    float m_Pace = 1;
     int32_t m_DSPBufferSize = 0;  ///< In frames; 0 leaves it to the sound engine.
 
     const std::unique_ptr<Chime::System> m_System;
@@ -149,7 +141,6 @@ private:
     List<AudioSource> m_PausedSources;             ///< By `SetPause`.
     List<AudioSource> m_ScheduledSources;
     List<AudioListener> m_Listeners;
-    PPtr<AudioListener> m_Ears;
     List<AudioReverbZone> m_ReverbZones;
 };
 

@@ -91,11 +91,6 @@ void AudioSource::Reset() {
     SetConstant(m_SpreadCurve, 0);
 }
 
-void AudioSource::ResetWithContext() {
-    // A script that adds a source plays it when it likes, and has no way to ask for silence.
-    m_Settings.playOnAwake = false;
-}
-
 void AudioSource::CheckConsistency() {
     m_Settings.pitch = std::clamp(m_Settings.pitch, -kMaxPitch, kMaxPitch);
     SetVolume(m_Settings.volume);
@@ -108,9 +103,10 @@ void AudioSource::CheckConsistency() {
 
 void AudioSource::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
-    m_IsStoppedBeforehand = false;
+    // Switched off as well as stopped, it plays when it is switched on.
+    if (m_State == State::kStopped && !IsAddedToManager()) m_State = State::kWaiting;
     ApplyParameters();
-    if (IsActive() && mode != AwakeMode::kDefault) BeginFollowing();
+    if (IsActive() && mode != AwakeMode::kDefault) ResetVelocity();
 }
 
 void AudioSource::Deactivate(DeactivateOperation operation) {
@@ -121,21 +117,24 @@ void AudioSource::Deactivate(DeactivateOperation operation) {
 }
 
 void AudioSource::AddToManager() {
-    m_AwaitsStart = m_Settings.playOnAwake && !m_IsStoppedBeforehand;
-    if (!m_AwaitsStart) return;
+    // A script that awakens first may have played or stopped it.
+    if (m_State == State::kStopped || m_Channel.isPlaying()) return;
+    m_State = State::kWaiting;
     GetDelayedCallManager().ScheduleCall(PlayOnAwakeCallback, this, kPlayOnAwakeDelay, nullptr, 0, nullptr,
                                          kCallAfterUpdate | kCallAtFrameStart);
 }
 
 void AudioSource::RemoveFromManager() {
-    Stop();
+    ReleaseChannels();
+    m_State = State::kWaiting;
     m_PlayingNode.RemoveFromList();
 }
 
 void AudioSource::PlayOnAwakeCallback(Object* object, void*) {
     auto& source = static_cast<AudioSource&>(*object);
-    const bool awaitedStart = std::exchange(source.m_AwaitsStart, false);
-    if (awaitedStart && !source.IsPlaying() && source.m_Settings.playOnAwake) source.Play();
+    if (source.m_State != State::kWaiting || !source.IsAddedToManager()) return;
+    source.m_State = State::kStopped;
+    if (source.m_Settings.playOnAwake) source.Play();
 }
 
 // Playing.
@@ -170,18 +169,12 @@ void AudioSource::Adopt(const Channel& channel, float frequency, float volumeSca
     Place(channel);
 }
 
-void AudioSource::FollowAnew() {
-    // A rocket that has been put away may be launched again, and a car that changes its sound drives on.
-    if (!m_WetGroup) BeginFollowing(m_PlayingNode.IsInList() ? GetVelocity() : Vector3f::kZero);
-}
-
 void AudioSource::Play(uint64_t delay) {
     ResumeOneShots();
     AudioClip* clip = GetAudioClip();
     if (!clip || !clip->EnsureLoaded()) return;
 
-    if (!m_Paused || !m_Channel.isPlaying()) {
-        FollowAnew();
+    if (m_State != State::kHeld || !m_Channel.isPlaying()) {
         EndChannel();
         m_Channel = clip->CreateChannel();
         if (!m_Channel) return;
@@ -190,20 +183,19 @@ void AudioSource::Play(uint64_t delay) {
         SetLoop(m_Settings.loop);
         m_ScheduledDelay = delay;
     }
-    m_Paused = false;
+    m_State = State::kPlaying;
     GetAudioManager().ScheduleSourceStart(m_ScheduledNode);
 }
 
 void AudioSource::StartScheduled(uint64_t clock) {
     m_Channel.setDelay(clock + std::min(m_ScheduledDelay, UINT64_MAX - clock));
-    m_Channel.setPaused(m_Paused);
+    m_Channel.setPaused(m_State == State::kHeld);
     GetAudioManager().AddSource(m_PlayingNode);
 }
 
 void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     const Channel channel = clip.CreateChannel();
     if (!channel) return;
-    FollowAnew();
     m_OneShots.push_back({channel, &clip, static_cast<float>(clip.GetFrequency()), std::fmax(volumeScale, 0.0f)});
     Adopt(channel, m_OneShots.back().frequency, m_OneShots.back().volumeScale);
     channel.setDelay(GetAudioManager().GetStartClock());
@@ -221,7 +213,7 @@ void AudioSource::HoldChannels() {
     AudioManager& manager = GetAudioManager();
     const std::unique_lock lock = manager.GetSystem().lockDSP();
     // A start that is still to come draws no nearer meanwhile.
-    if (!m_Paused && !m_ScheduledNode.IsInList()) {
+    if (m_State == State::kPlaying && !m_ScheduledNode.IsInList()) {
         uint64_t startClock = 0;
         m_Channel.getDelay(startClock);
         const uint64_t holdClock = manager.GetHoldClock();
@@ -232,7 +224,7 @@ void AudioSource::HoldChannels() {
 
 void AudioSource::Pause() {
     HoldChannels();
-    m_Paused = true;
+    m_State = State::kHeld;
 }
 
 bool AudioSource::PauseWithPlayer() {
@@ -253,9 +245,9 @@ void AudioSource::ResumeWithPlayer() {
 }
 
 void AudioSource::Stop() {
-    // A script that stands above it on the game object awakens first.
-    m_IsStoppedBeforehand = IsActive() && GetEnabled() && !IsAddedToManager();
     ReleaseChannels();
+    // What is off plays when it is switched on.
+    m_State = IsActive() && GetEnabled() ? State::kStopped : State::kWaiting;
 }
 
 void AudioSource::EndChannel() {
@@ -264,7 +256,6 @@ void AudioSource::EndChannel() {
 }
 
 void AudioSource::ReleaseChannels() {
-    m_AwaitsStart = false;
     EndChannel();
     for (const OneShot& oneShot : m_OneShots) End(oneShot.channel);
     m_OneShots.clear();
@@ -279,9 +270,8 @@ void AudioSource::Cleanup() {
 }
 
 bool AudioSource::IsPlaying() const {
-    // An explosion that waits for its sound to end must not be gone before that begins.
-    if (m_AwaitsStart && m_Settings.playOnAwake && GetAudioClip()) return true;
-    return !m_Paused && m_Channel.isPlaying();
+    if (m_State == State::kWaiting) return IsAddedToManager() && m_Settings.playOnAwake && GetAudioClip();
+    return m_State == State::kPlaying && m_Channel.isPlaying();
 }
 
 // Settings.

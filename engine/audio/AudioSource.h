@@ -35,7 +35,6 @@ public:
     ~AudioSource() override;
 
     void Reset() override;
-    void ResetWithContext() override;
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;
     void Deactivate(DeactivateOperation operation) override;
@@ -101,6 +100,13 @@ public:
     void Cleanup();
 
 private:
+    enum class State : uint8_t {
+        kWaiting,  ///< Plays by itself once it is active, unless a script plays or stops it before.
+        kPlaying,  ///< Also while it waits for its scheduled start, and when its clip has ended.
+        kHeld,     ///< By `Pause`.
+        kStopped,
+    };
+
     struct Settings {
         float volume = 1;
         float pitch = 1;
@@ -142,8 +148,6 @@ private:
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
     void AssignChannelGroups();
     void ApplyFilters();
-    /// Measures its motion afresh if it plays for the first time since `Stop`.
-    void FollowAnew();
     /// Forgets the channels that have ended, and moves the others.
     void UpdateChannels();
     void Place(const Chime::Channel& channel);
@@ -158,11 +162,9 @@ private:
     std::vector<OneShot> m_OneShots;
     std::unique_ptr<Chime::ChannelGroup> m_DryGroup;  ///< Both exist from the first playing until `Stop`.
     std::unique_ptr<Chime::ChannelGroup> m_WetGroup;
-    uint64_t m_ScheduledDelay = 0;       ///< In output frames.
-    bool m_AwaitsStart = false;          ///< Has become active and will play by itself, unless it is stopped before.
-    bool m_IsStoppedBeforehand = false;  ///< That has happened while the game object was becoming active.
-    bool m_IsRetuned = false;            ///< Its channels still have another pitch.
-    bool m_Paused = true;                ///< False while the channel is held only for its scheduled start.
+    uint64_t m_ScheduledDelay = 0;  ///< In output frames.
+    State m_State = State::kWaiting;
+    bool m_IsRetuned = false;  ///< Its channels still have another pitch.
     ListNode<AudioSource> m_PlayingNode{this};
     ListNode<AudioSource> m_ScheduledNode{this};
 };

@@ -4,9 +4,8 @@ using static System.Runtime.CompilerServices.MethodImplOptions;
 namespace VexilEngine
 {
     /// <summary>
-    /// Plays clips from the position of its game object. One of a level also plays by itself whenever it becomes active,
-    /// unless the level says "playOnAwake: false" or a script stops it as it awakens. One that a script adds waits for
-    /// Play.
+    /// Plays clips from the position of its game object. It also plays its clip by itself whenever it becomes active,
+    /// unless the level says "playOnAwake: false" or a script stops it in that frame.
     /// </summary>
     public sealed class AudioSource : Behaviour
     {
@@ -30,12 +29,8 @@ namespace VexilEngine
         }
 
         /// <summary>
-        /// How fast its sounds play: 2 is an octave higher, and 0 holds them, and also what still waits for its start. Any
-        /// other pitch leaves that start where it was. Below 0 they go backwards, and Play starts at the clip's end; but
-        /// one with "stream: 1" stands still.
-        /// To jump five seconds back in a recording, set the volume to 0 and the pitch to -10 for half a second. If that
-        /// takes it past its beginning, it has ended: Play it again. A recording at 44,100 Hz gets no faster than 16, and a
-        /// level can set no more than 3.
+        /// How fast its sounds play: 2 is an octave higher, and 0 holds them, and also what still waits for its start.
+        /// Below 0 they go backwards, and Play starts at the clip's end; but one with "stream: 1" stands still.
         /// </summary>
         public extern float pitch
         {
@@ -59,25 +54,16 @@ namespace VexilEngine
         }
 
         /// <summary>
-        /// Starts the clip after a delay that is counted in samples at 44,100 Hz. What is to follow a clip without a gap
-        /// is played in the same frame, by another source, and (ulong)(clip.length * 44100) later: what this source
-        /// was playing, or had still to start, ends at once.
-        /// For a sentence of many pieces, add up these whole numbers: from a sum of seconds, some pieces tick as they join.
-        /// A drum that is played when its time has come gallops, since that waits for a frame. For an even beat play each
-        /// stroke a tenth of a second ahead, by several sources in turn: Play((ulong)((next - Time.time) * 44100)).
-        /// On a slow or busy machine it still wavers. Strokes that are played in one frame are even there, too: so play a
-        /// whole bar at once, each stroke by a source of its own.
-        /// In slow motion, divide that time by the Time.timeScale that you have set, or the strokes come early and gallop.
-        /// Layers of music that come and go stay together if all are played in one frame, the silent ones at volume 0.
+        /// Starts the clip anew, after a delay that is counted in samples at 44,100 Hz. The delays of all that is played
+        /// in a frame count from the same moment. What this source was playing, or had still to start, ends.
         /// </summary>
         [MethodImpl(InternalCall)]
         public extern void Play(ulong delay = 0);
 
         /// <summary>
         /// Plays a clip once, mixed with whatever the source is playing. Like all that it plays, the clip follows the
-        /// source's volume and pitch, and ends early when the game object is switched off or destroyed.
-        /// It starts at once, but what Play starts waits for all scripts of the frame. So if a level takes long to start, a
-        /// loop that is to follow an ignition joins it only if two sources Play them.
+        /// source's volume and pitch, and ends early when the game object is switched off or destroyed. It starts at
+        /// once, but what Play starts waits for all scripts of the frame.
         /// </summary>
         [MethodImpl(InternalCall)]
         public extern void PlayOneShot(AudioClip clip, float volumeScale = 1f);

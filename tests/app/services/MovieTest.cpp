@@ -437,6 +437,7 @@ TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
     GameObject& tv = CreateGameObjectWithComponents("TV", {"Transform", "MeshRenderer", "AudioSource"});
     GameObject& radio = CreateGameObjectWithComponents("Radio", {"Transform", "AudioSource"});
     GameObject& ware = CreateGameObjectWithComponents("Ware", {"Transform", "MeshRenderer"});
+    m_App.RunFrames();
     const auto& speaker = *tv.FindComponent<AudioSource>();
     const auto show = [](GameObject& place, const std::string& url) { return ShowFilm(place, url, 0.01f); };
     const auto getColor = [](GameObject& place) {

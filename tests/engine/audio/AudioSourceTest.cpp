@@ -173,13 +173,14 @@ TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas)
 
 TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     AudioClip& clip = CreateClip(steady);
-    GameObject& made = *engine.Spawn<AudioSource>().GetGameObject();
-    made.FindComponent<AudioSource>()->Play();
-    made.FindComponent<AudioSource>()->SetAudioClip(&clip);
-    EXPECT_THAT(Listen(2), Each(0)) << "a script that makes a source plays it when it likes";
-    made.DeactivateComponents();
-    made.Activate();
-    EXPECT_THAT(Listen(2), Each(0)) << "also after a rest in a pool";
+    for (const bool isStopped : {false, true}) {
+        AudioSource& made = engine.Spawn<AudioSource>();
+        made.SetAudioClip(&clip);
+        if (isStopped) made.Stop();
+        EXPECT_THAT(Listen(2), Each(isStopped ? 0 : 0.25f)) << "one that a script makes, too, unless it stops it";
+        made.Stop();
+        Listen();
+    }
 
     // As in a level: the source is there first, and a script may choose its clip as it awakens.
     GameObject& stored = engine.CreateGameObject();
@@ -333,170 +334,70 @@ TEST_F(AudioSourceTest, AConeTurnsWithItsSourceAndAnImpossibleOneIsNotTaken) {
 }
 
 TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt) {
-    AudioClip& tone = CreateClip(MakeWav(MakeSine(441, 9500)), {.is3D = true});
+    AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true});
     for (const bool hasBody : {false, true}) {
         AudioSource& source = AddSource(tone, {0, 0, 500});
         Transform& transform = *source.FindComponent<Transform>();
-        bool playsAgain = false;
-        engine.steps.afterUpdate = [&] {
+        const auto fly = [&] {
             if (!hasBody) transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 34 * 0.02f});
-            if (playsAgain && hasBody) source.Stop();
-            if (playsAgain) source.Play();
         };
+        engine.steps.afterUpdate = fly;
         if (hasBody) AddComponent<Rigidbody>(*source.GetGameObject())->SetVelocity({0, 0, -34});
         source.Play();
         transform.SetPosition({0, 0, 400});
-        EXPECT_NEAR(GetFrequency(Listen()), 441, 20) << "it has not flown to where it was put";
+        EXPECT_NEAR(GetFrequency(Listen()), 441, 2) << "it has not flown to where it was put";
+        Listen();
         EXPECT_NEAR(GetFrequency(Listen(8)), 441 / 0.9f, 1.5f) << hasBody;
-        Listen();
-        playsAgain = true;
-        EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << "from the first frame on";
-        source.Stop();
-    }
-
-    AudioSource& rocket = AddSource(tone);
-    Transform& transform = *rocket.FindComponent<Transform>();
-    for (int launch = 0; launch < 2; ++launch) {
         engine.steps.afterUpdate = [&] {
-            transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 34 * 0.02f});
-            rocket.PlayOneShot(tone, 0);  // Shots do not change the pitch of what goes on.
+            fly();
+            source.Stop();
+            source.Play();
+            source.PlayOneShot(tone, 0);
         };
-        transform.SetPosition({0, 0, 400});
-        rocket.Play();
-        Listen();
-        EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << launch;
-        rocket.Stop();
+        EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << "played again in flight";
         engine.steps.afterUpdate = nullptr;
-        transform.SetPosition({0, 0, 410});
-        Listen(5);
+        source.Stop();
+        Listen();
     }
-    rocket.Play();
-    Listen();
-    transform.SetPosition({0, 0, 400});
-    EXPECT_NEAR(GetFrequency(Listen()), 441, 2) << "whoever has made it puts it in its place a frame later";
 }
 
-TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
+TEST_F(AudioSourceTest, ItsVelocityIsSteadyHoweverManyStepsAFrameHas) {
     const auto getVelocity = [] { return GetAudioManager().GetSystem().get3DListenerAttributes().velocity.x; };
-    for (int frame = 0; frame < 50; ++frame) {
-        // Cuts to another place are no motion, whichever way they go, and neither is a nudge.
-        const float cut = std::array{100.0f, 200.0f, 194.0f, 0.0f, 0.4f}[frame / 10];
-        listener.FindComponent<Transform>()->SetPosition({cut + frame, 0, 0});
-        engine.RunFrames(1, 1.0 / 30);
-        EXPECT_NEAR(getVelocity(), frame < 2 ? 0 : 30, 1e-3f) << frame;
-    }
     listener.SetEnabled(false);
-    listener.SetEnabled(true);
-    engine.RunFrames(2);
-    for (int frame = 0; frame < 10; ++frame) {
-        listener.FindComponent<Transform>()->SetPosition({0.3f * (frame % 2), 0, 0});
-        engine.RunFrames();
-        EXPECT_EQ(getVelocity(), 0) << "a camera that shakes";
-    }
-    float way = 0;
-    for (const bool hasState : {0, 0, 1, 0, 1, 1, 0, 1, 0, 0, 1, 1, 1, 0, 1, 1, 1, 1, 0, 1, 1, 1, 1, 1, 0, 1, 1}) {
-        listener.FindComponent<Transform>()->SetPosition({way += hasState ? 2 : 0, 0, 0});
-        engine.RunFrames();
-        EXPECT_EQ(getVelocity(), 0) << "what another player's computer moves comes in steps, at " << way;
-    }
-    for (int frame = 0; frame < 30; ++frame) {
-        const Vector3f place{std::cos(0.1f * frame), 0, std::sin(0.1f * frame)};
-        listener.FindComponent<Transform>()->SetPosition(place);
-        engine.RunFrames();
-        const Vector3f velocity = GetAudioManager().GetSystem().get3DListenerAttributes().velocity;
-        EXPECT_LT(std::abs(Dot(NormalizeSafe(velocity), place)), 0.051f) << "round the origin, nothing there is bent";
-        if (frame > 10) {
-            EXPECT_NEAR(Magnitude(velocity), 5, 0.01f) << "it no longer goes in steps";
-        }
-    }
-    way = 0;
-    for (int frame = 0; frame < 40; ++frame) {
-        // Half of the frames bring a state, and with it a small correction.
-        way += 1 + std::array{0.0f, -0.12f, 0.0f, 0.1f, 0.0f, -0.2f, 0.0f, 0.15f}[frame % 8];
-        listener.FindComponent<Transform>()->SetPosition({way, 0, 0});
-        engine.RunFrames(1, 1.0 / 30);
-        if (frame > 4) {
-            EXPECT_NEAR(getVelocity(), 30, 1) << "a car that another player's computer drives, in frame " << frame;
-        }
-    }
-    listener.SetEnabled(false);
-
-    // It is steady whatever moves the listener, also after something else has, and however many steps a frame has.
-    enum Mover { kFixedUpdate, kUpdate, kPhysics, kInterpolatedPhysics };
-    for (const bool hasBody : {false, true}) {
+    enum Mover { kUpdate, kFixedUpdate, kPhysics, kInterpolatedPhysics };
+    for (const Mover mover : {kUpdate, kFixedUpdate, kPhysics, kInterpolatedPhysics}) {
         GameObject& player = engine.CreateGameObject();
         AudioListener& ears = engine.Spawn<AudioListener>("ears", player.FindComponent<Transform>());
-        Rigidbody* body = hasBody ? AddComponent<Rigidbody>(player) : nullptr;
-        if (hasBody) body->SetUseGravity(false);
-        for (const Mover mover : {kFixedUpdate, kUpdate, kPhysics, kInterpolatedPhysics}) {
-            if (!hasBody && mover >= kPhysics) continue;
-            ears.SetEnabled(true);
-            if (hasBody) {
-                body->SetInterpolate(mover == kInterpolatedPhysics);
-                if (mover >= kPhysics) body->SetVelocity({10, 0, 0});
-            }
-            const auto move = [&] {
-                Transform& transform = *player.FindComponent<Transform>();
-                transform.SetPosition(transform.GetPosition() + Vector3f{10 * GetTimeManager().GetDeltaTime(), 0, 0});
-            };
-            engine.steps.afterUpdate = mover == kUpdate ? std::function(move) : nullptr;
-            engine.steps.fixedStep = [&] {
-                if (mover == kFixedUpdate) move();
-            };
-            for (const int rate : {24, 30, 60, 144}) {
-                engine.RunFrames(3 * rate, 1.0 / rate);
-                for (int frame = 0; frame < rate; ++frame) {
-                    engine.RunFrames(1, 1.0 / rate);
-                    ASSERT_NEAR(getVelocity(), 10, 0.1f) << mover << hasBody << " at " << rate;
-                }
-            }
-            ears.SetEnabled(false);
-            engine.RunFrames();
-            EXPECT_NEAR(getVelocity(), 10, 1) << "until the next camera takes its turn";
-        }
-    }
-    engine.steps.fixedStep = nullptr;
-    engine.RunFrames(200);
-    EXPECT_NEAR(getVelocity(), 0, 0.01f) << "when the last one is gone";
-    EXPECT_GT(GetAudioManager().GetSystem().get3DListenerAttributes().position.x, 10) << "one still hears from there";
-}
-
-TEST_F(AudioSourceTest, InSlowMotionSpeedsCountAsTheyAreSeen) {
-    AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(1000, kTestSampleRate)), {.is3D = true}));
-    Rigidbody& body = *AddComponent<Rigidbody>(*source.GetGameObject());
-    body.SetUseGravity(false);
-    source.SetLoop(true);
-    source.Play();
-    // A finger drags the camera away at 10 units a second.
-    Transform& eyes = *listener.FindComponent<Transform>();
-    for (const float scale : {1.0f, 0.1f, 1.0f}) {
-        engine.steps.afterUpdate = [&] {
-            GetTimeManager().SetTimeScale(scale);
-            eyes.SetPosition(eyes.GetPosition() - Vector3f{0, 0, 0.2f});
+        const auto move = [&] {
+            Transform& transform = *player.FindComponent<Transform>();
+            transform.SetPosition(transform.GetPosition() + Vector3f{10 * GetTimeManager().GetDeltaTime(), 0, 0});
         };
-        for (int frame = 0; frame < 12; ++frame) EXPECT_NEAR(GetFrequency(Listen()), 980, 30) << scale << " " << frame;
-        EXPECT_NEAR(GetFrequency(Listen(10)), 971, 1) << scale;
-    }
-    body.SetVelocity({0, 0, 40});
-    for (const bool isFollowed : {false, true}) {
-        engine.steps.afterUpdate = [&] {
-            // By a camera that shakes.
-            const float shake = 0.01f * (GetTimeManager().GetFrameCount() % 2);
-            if (isFollowed) eyes.SetPosition(source.GetWorldPosition() - Vector3f{shake, 0, 5});
-        };
-        GetTimeManager().SetTimeScale(1);
-        Listen(30);
-        const float usual = isFollowed ? 1000 : 895;
-        for (int frame = 0; frame < 12; ++frame) {
-            GetTimeManager().SetTimeScale(frame < 4 ? 0 : 1);
-            EXPECT_NEAR(GetFrequency(Listen()), usual, 20) << "when a hit stops time for a moment, " << frame;
+        engine.steps.afterUpdate = mover == kUpdate ? std::function(move) : nullptr;
+        engine.steps.fixedStep = mover == kFixedUpdate ? std::function(move) : nullptr;
+        if (mover != kUpdate) {
+            Rigidbody& body = *AddComponent<Rigidbody>(player);
+            body.SetUseGravity(false);
+            body.SetInterpolate(mover == kInterpolatedPhysics);
+            if (mover != kFixedUpdate) body.SetVelocity({10, 0, 0});
         }
-        EXPECT_NEAR(GetFrequency(Listen(5)), usual, 1);
-        GetTimeManager().SetTimeScale(3);
-        EXPECT_NEAR(GetFrequency(Listen(5)), usual, 1) << "at a fast pace";
+        for (const int rate : {24, 30, 60, 144}) {
+            engine.RunFrames(10, 1.0 / rate);
+            for (int frame = 0; frame < rate; ++frame) {
+                engine.RunFrames(1, 1.0 / rate);
+                ASSERT_NEAR(getVelocity(), 10, 0.1f) << mover << " at " << rate;
+            }
+        }
         GetTimeManager().SetTimeScale(0);
-        Listen(100);
-        EXPECT_NEAR(GetFrequency(Listen(5)), 1000, 1) << "what stands still for longer";
+        engine.RunFrames(3);
+        EXPECT_NEAR(getVelocity(), 10, 0.1f) << "in a pause those that move together stay in tune";
+        GetTimeManager().SetTimeScale(1);
+        engine.RunFrames(3);
+
+        Transform& transform = *player.FindComponent<Transform>();
+        transform.SetPosition(transform.GetPosition() + Vector3f{100, 0, 0});
+        engine.RunFrames();
+        EXPECT_EQ(getVelocity(), 0) << "a cut to another place is no motion";
+        ears.SetEnabled(false);
     }
 }
 
@@ -516,14 +417,6 @@ TEST_F(AudioSourceTest, WhoMovesWithASoundHearsItInTuneAndInTheMiddle) {
         Listen(5);
         EXPECT_NEAR(GetFrequency(Listen(5)), 441, 1) << isKinematic;
         EXPECT_EQ(heard.left, heard.right) << isKinematic;
-
-        AudioListener& behind = engine.Spawn<AudioListener>("behind", &transform);
-        behind.FindComponent<Transform>()->SetLocalPosition({-2, 0, 0});
-        for (const bool isBehind : {true, false, true, false}) {
-            behind.SetEnabled(isBehind);
-            listener.SetEnabled(!isBehind);
-            EXPECT_NEAR(GetFrequency(Listen()), 441, 2) << "by a camera that takes its turn";
-        }
     }
 }
 
@@ -715,20 +608,12 @@ TEST_F(AudioTest, TheLaterOfTwoPlaysInAFrameDecidesTheDelay) {
 
 TEST_F(AudioTest, ASourceThatMovedInSilenceStartsAtItsPitch) {
     AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {});
-    GameObject& body = engine.CreateGameObject();
-    AddComponent<Rigidbody>(body);
     for (const bool isOneShot : {false, true}) {
         AudioSource& source = AddSource(tone);
-        source.FindComponent<Transform>()->SetParent(body.FindComponent<Transform>());
-        source.Play();
-        for (const float z : {50, 49, 48}) {
-            source.FindComponent<Transform>()->SetPosition({0, 0, z});
-            Listen();
-        }
-        source.Stop();
-        source.FindComponent<Transform>()->SetPosition({0, 0, 5});
-        Listen(5);
+        Listen(50);
+        source.FindComponent<Transform>()->SetPosition({0, 0, 1});
         isOneShot ? source.PlayOneShot(tone) : source.Play();
+        EXPECT_NEAR(GetFrequency(Listen()), 441, 2) << isOneShot;
         EXPECT_NEAR(GetFrequency(Listen()), 441, 2) << isOneShot;
         source.Stop();
         Listen();

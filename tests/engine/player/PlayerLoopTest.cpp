@@ -162,6 +162,7 @@ TEST_F(PlayerLoopTest, AButtonThatLoadsALevelIsHeardBeforehand) {
     clip.SetAudioData({.is3D = false}, {steady.begin(), steady.end()});
     clip.AwakeAfterLoad(AwakeMode::kCreated);
     AudioSource& button = *AddComponent<AudioSource>(*FindProbe("hero").GetGameObject());
+    button.SetPlayOnAwake(false);
     button.SetAudioClip(&clip);
 
     const auto play = [](Object* source, void*) { static_cast<AudioSource*>(source)->Play(); };
