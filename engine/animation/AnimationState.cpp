@@ -10,19 +10,10 @@ namespace {
 /// The pace of a fade without a length, in weight per second.
 constexpr float kInstantFadeSpeed = 1000;
 constexpr float kFadeTolerance = 0.0001f;
-/// What gets on faster than that was not played but set.
-constexpr float kHighestSpeed = 3;
-/// In seconds. A longer jump is no matter of a message that came early or late.
-constexpr double kLongestCorrection = 0.25;
 constexpr float kFinalSampleWeight = AnimationState::kWeightThreshold * 1.001f;
 
 bool PlaysOnce(WrapMode mode) {
     return mode == WrapMode::kDefault || mode == WrapMode::kOnce;
-}
-
-/// Playback begins at 0, also if the first key comes later.
-float GetBeginning(TimeRange range) {
-    return std::min(range.start, 0.0f);
 }
 
 /// A speed of zero counts as backward here.
@@ -73,10 +64,6 @@ void AnimationState::Start() {
 void AnimationState::SetEnabled(bool enabled) {
     if (enabled && !m_IsEnabled) m_LastGlobalTime = GetTimeManager().GetTime();
     m_IsEnabled = enabled;
-    if (enabled) return;
-    m_FollowedMoment = kInfinity;
-    m_HeardUntil = m_FollowedTime = GetBeginning(m_ClipRange);
-    m_LastWay = 0;
 }
 
 void AnimationState::Stop() {
@@ -87,47 +74,9 @@ void AnimationState::Stop() {
 }
 
 void AnimationState::SetTime(float time) {
-    Jump(time);
-    m_ReachedEvent = kSearchEvent;
-    m_Unheard = 0;
-}
-
-void AnimationState::Jump(float time) {
     m_Time = time;
     m_SampleTime = WrapAnimationTime(time, m_ClipRange, m_WrapMode);
-    m_EventIndex = kSearchEvent;
-}
-
-void AnimationState::Follow(float time, double moment) {
-    const auto [start, end] = m_ClipRange;
-    const float beginning = GetBeginning(m_ClipRange);
-    const bool wasHeld = m_FollowedTime < beginning || m_FollowedTime > end;
-    if (m_WrapMode == WrapMode::kClampForever && wasHeld && time > start && time < end) {
-        // The time of a door that stands open runs on, but it closes from the end of its clip. A remote call may have
-        // set it off here already.
-        m_FollowedTime = std::clamp(m_FollowedTime, beginning, end);
-        m_HeardUntil = std::clamp<double>(m_HeardUntil, beginning, end);
-        m_LastWay = 0;
-    }
-    const float way = time - std::exchange(m_FollowedTime, time);
-    const double last = std::exchange(m_FollowedMoment, moment < 0 ? kInfinity : moment);
-    const double seconds = (moment - last) * GetTimeManager().GetTimeScale();
-    // A shot that is fired again and again does not play backwards. But what does so may go on below its start.
-    const float begun = time - start;
-    const bool mayBeNew = m_Speed >= 0 && way < 0 && begun >= 0 && begun < seconds;
-    if (!mayBeNew && std::abs(way) < kHighestSpeed * seconds) SetSpeed(static_cast<float>(way / seconds));
-    if (mayBeNew) {
-        SetTime(beginning);
-        m_HeardUntil = m_Time;
-    }
-    Correct(time);
-}
-
-void AnimationState::Correct(float time) {
-    const double unheard = time - m_HeardUntil;
-    if (std::abs(unheard) >= kLongestCorrection) return SetTime(time);
-    Jump(time);
-    m_Unheard = unheard;
+    m_EventIndex = m_ReachedEvent = kSearchEvent;
 }
 
 void AnimationState::SetSpeed(float speed) {
@@ -149,28 +98,12 @@ void AnimationState::UpdateStopTime() {
 
 bool AnimationState::Step(double globalTime, PPtr<Component> owner) {
     const auto deltaTime = static_cast<float>(globalTime - std::exchange(m_LastGlobalTime, globalTime));
-    if (float delta = deltaTime * m_Speed; delta != 0) {
-        // A copy learns late that its owner has turned round. What it has passed too far fires no second time.
-        if (m_LastWay * delta < 0) m_Unheard = 0;
-        if (const double unheard = m_Unheard; unheard != 0) {
-            // Put back, it is silent as far as it has been before. Put on, it first makes up for what it has skipped.
-            const double way = unheard + delta;
-            if (way * delta <= 0) {
-                Jump(static_cast<float>(m_Time + delta));
-                m_Unheard = way;
-                return UpdateFading(deltaTime);
-            }
-            Jump(static_cast<float>(m_Time - unheard));
-            m_Unheard = 0;
-            delta = static_cast<float>(way);
-        }
+    if (const float delta = deltaTime * m_Speed; delta != 0) {
         const float oldSampleTime = m_SampleTime;
         const double newTime = m_Time += delta;
         const float newSampleTime = Advance(delta, owner);
         // Where an event handler has put the state, it stays.
         if (m_SampleTime == oldSampleTime && m_Time == newTime) m_SampleTime = newSampleTime;
-        m_HeardUntil = m_Time;
-        m_LastWay = delta;
     }
     return UpdateFading(deltaTime);
 }

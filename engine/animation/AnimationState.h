@@ -75,12 +75,6 @@ public:
     /// Jumps; the events on the way do not fire.
     void SetTime(float time);
 
-    /// For the copy of what another player plays: it jumps to where that was at `moment`, and goes on as fast as that
-    /// did since the last call. The moment is negative if it is not known.
-    void Follow(float time, double moment);
-    /// Jumps a short way, such as to make up for a late message: each event still fires, and none twice.
-    void Correct(float time);
-
     float GetSpeed() const { return m_Speed; }
     /// Negative plays backwards. The time stays, also where there is nothing left to play.
     void SetSpeed(float speed);
@@ -168,7 +162,6 @@ private:
     /// How often a ping-pong state has turned at `time`.
     int GetCycle(double time) const;
 
-    void Jump(float time);
     bool UpdateFading(float deltaTime);
     bool IsDueToFadeOut() const;
     void UpdateStopTime();
@@ -186,14 +179,6 @@ private:
     int m_EventIndex = kSearchEvent;    ///< The next event in the direction of play.
     int m_ReachedEvent = kSearchEvent;  ///< The one at which playback stands, as its handler has halted or turned it.
     bool m_IsEnabled = false;
-
-    // Of the last call to `Follow`, unless the state has been switched off since.
-    float m_FollowedTime = 0;
-    double m_FollowedMoment = kInfinity;  ///< Infinite if it is not known.
-    // For `Correct`.
-    double m_HeardUntil = 0;  ///< The time up to which the events have fired.
-    double m_Unheard = 0;     ///< How far `m_Time` lies ahead of that; negative if behind.
-    float m_LastWay = 0;      ///< Of the step that got there; negative if backwards.
 
     int m_Layer = 0;
     AnimationBlendMode m_BlendMode = AnimationBlendMode::kBlend;

@@ -70,65 +70,6 @@ TEST_F(Events, AJumpSkipsThemAndALongStepPlaysOneWrap) {
     EXPECT_EQ(Run(1, 5), "ba");
 }
 
-// Those of another player's clip. The states come a little early or late, so the copy is put back and forth.
-TEST_F(Events, FireOnceAlsoForACopyThatFollowsItsOwner) {
-    AnimationState& state = Play(WrapMode::kLoop, {0, 0.05f, 0.5f, 0.95f});
-    float time = 0, moment = 0;
-    const auto follow = [&](int rounds, float speed) {
-        std::string heard;
-        for (int round = 0; round < rounds; ++round) {
-            state.Follow(time += 0.07f * speed, moment += 0.07f);
-            heard += Run(2 + round % 3, 0.07 / 3);
-        }
-        return heard;
-    };
-    EXPECT_EQ(follow(40, 1), "abcdabcdabc");
-    time = -0.01f;
-    EXPECT_EQ(follow(1, 1), "ab") << "begun anew";
-    time = 2.87f;
-    EXPECT_EQ(follow(38, -1), "cbadcbadc") << "put elsewhere, and turned round";
-
-    time = 0.3f;
-    EXPECT_EQ(follow(3, 1), "c");
-    EXPECT_EQ(follow(2, -1), "") << "turned round at the event, which the copy learns late";
-
-    on["c"] = [&] { state.SetSpeed(0); };
-    time = 0.3f;
-    EXPECT_EQ(follow(4, 1), "c");
-    for (const float speed : {0, 1}) EXPECT_EQ(follow(4, speed), "") << "halted by its own handler, too";
-    time = 0.4f;
-    EXPECT_EQ(follow(1, 1), "c");
-    time = -0.01f;
-    EXPECT_EQ(follow(2, 1), "ab") << "begun anew from where it was halted";
-
-    on.clear();
-    state.SetWrapMode(WrapMode::kClampForever);
-    follow(20, 1);
-    for (const auto& [speed, start, way] : {std::tuple{-1.0f, 0.92f, "dcba"}, {1.0f, 0.0f, "abcd"}}) {
-        time = start;
-        const std::string first = follow(1, speed);
-        EXPECT_GT(state.GetSpeed() * speed, 0);
-        EXPECT_EQ(first + follow(24, speed), way) << "a door that has stood";
-    }
-    state.SetSpeed(-1);
-    const std::string first = Run(3, 0.07 / 3);
-    time = 1;
-    EXPECT_EQ(first + follow(25, -1), "dcba") << "closed by a call before the state came";
-    // A hero falls, gets up, and falls again.
-    state.SetSpeed(0);
-    for (const bool isEnabled : {false, true}) state.SetEnabled(isEnabled);
-    Run(1, 0);
-    time = 0;
-    EXPECT_EQ(follow(25, 1), "abcd") << "held its end until another clip played";
-
-    AnimationClip& clip = *state.GetClip();
-    clip.m_PositionCurves.clear();
-    clip.m_Events.erase(clip.m_Events.begin(), clip.m_Events.begin() + 2);
-    clip.AwakeAfterLoad(AwakeMode::kCreated);
-    time = -0.01f;
-    EXPECT_EQ(follow(25, 1), "cd") << "a clip whose first key comes late";
-}
-
 TEST_F(Events, AHandlerThatSetsTheTimeEndsTheStepThere) {
     AnimationState& state = Play(WrapMode::kLoop, {0.2f, 0.3f});
     on["a"] = [&] { state.SetTime(0); };
