@@ -1,7 +1,6 @@
 #include "engine/render/camera/RenderManager.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/texture/CameraView.h"
@@ -77,8 +76,6 @@ void RenderManager::RenderCameras() {
 
 void RenderManager::ClearUncoveredScreen() {
     const Camera* first = m_OnscreenCameras.empty() ? nullptr : FindEnabled(m_OnscreenCameras.front());
-    // A script may be about to replace the camera that it destroyed, so the last picture stays for a frame.
-    if (std::exchange(m_HadOnscreenCamera, first != nullptr) && !first) return;
     if (first) {
         // One that does not clear the picture is meant to draw on what is there.
         const bool clears = first->GetSettings().clearFlags <= Camera::ClearFlags::kSolidColor;

@@ -66,7 +66,6 @@ private:
     CameraList m_OnscreenCameras;
     CameraList m_OffscreenCameras;
     bool m_IsRendering = false;
-    bool m_HadOnscreenCamera = false;                              ///< In the frame before.
     std::vector<std::pair<PPtr<Camera>, bool>> m_DeferredChanges;  ///< Cameras, and whether each was added.
 
     Camera* m_CurrentCamera = nullptr;

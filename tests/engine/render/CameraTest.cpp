@@ -281,7 +281,6 @@ TEST_F(Cameras, WhatNoCameraCoversIsBlackAndDoesNotShowTheFrameBefore) {
         EXPECT_EQ(corner(), expected) << static_cast<int>(flags);
     }
     camera.SetEnabled(false);
-    EXPECT_EQ(corner(), kWhite) << "a script may make another camera in the next frame";
     EXPECT_EQ(corner(), kBlack);
 }
 
