@@ -13,9 +13,9 @@ WebViewController::~WebViewController() {
 }
 
 void WebViewController::Load(const std::string& url) {
-    m_WebView->Load(url);
+    m_WebView->Load(url, GetMainWindow());
     // Last, because whoever hears of it may drop the page.
-    PlayerSetPaused(PauseReason::kWebView, true);
+    if (m_WebView->IsPresented()) PlayerSetPaused(PauseReason::kWebView, true);
 }
 
 }  // namespace vexil

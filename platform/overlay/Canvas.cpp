@@ -62,7 +62,7 @@ void Canvas::Fill(const Rectf& box, const Shade& shade, float lean) {
     }
 }
 
-void Canvas::DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip, float opacity) {
+void Canvas::DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip) {
     clip.Clip(box);
     clip.Clip({0, 0, GetSize().x, GetSize().y});
     clip = ToPixels(clip);
@@ -80,7 +80,7 @@ void Canvas::DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip, fl
         const ColorRGBA32* lower = &picture.m_Pixels[rows.second * picture.m_Width];
         for (int x = left; const Neighbours& column : columns) {
             const auto [r, g, b, a] = rows.Mix(column.Mix(upper), column.Mix(lower));
-            Paint(x++, y, {r, g, b, UINT8_MAX}, a / 255.0f * opacity);
+            Paint(x++, y, {r, g, b, UINT8_MAX}, a / 255.0f);
         }
     }
 }

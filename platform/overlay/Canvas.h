@@ -44,7 +44,7 @@ public:
     void Fill(const Rectf& box, const Shade& shade, float lean = 0);
 
     /// Stretches a picture over `box`, cut off at `clip`. Its alpha says how much of it covers what was there.
-    void DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip, float opacity = 1);
+    void DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip);
 
     /// One line of UTF-8 text that starts at `pen` on its baseline, cut off at `clip`.
     void DrawText(std::string_view text, Vector2f pen, const TextStyle& style, const Rectf& clip);

@@ -37,10 +37,6 @@ public:
     virtual bool IsAnimated() const { return false; }
     /// False lets the touch through to what lies behind.
     virtual bool HandleTap(Vector2f point, Vector2f screen) = 0;
-    /// How far a finger whose tap was taken here has moved since.
-    virtual void HandleDrag(Vector2f /*movement*/) {}
-    /// The end of such a tap.
-    virtual void HandleLift() {}
     /// Notches of the mouse wheel; above zero is up.
     virtual void HandleWheel(int /*notches*/) {}
     virtual void HandleKey(OverlayKey) {}

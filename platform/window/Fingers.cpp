@@ -1,6 +1,5 @@
 #include "platform/window/Fingers.h"
 
-#include <algorithm>
 #include <ranges>
 #include <utility>
 #include <vector>
@@ -15,30 +14,20 @@ namespace {
 constexpr double kTapInterval = 0.35;
 constexpr float kTapRadius = 20;
 
-/// Null if none takes it.
-Overlay* OfferToOverlays(Vector2f point, Vector2f screen) {
+bool OfferToOverlays(Vector2f point, Vector2f screen) {
     // A copy, because a tap may close its overlay.
     const std::vector<Overlay*> overlays = Overlay::GetPresented();
     for (Overlay* overlay : overlays | std::views::reverse) {
-        if (overlay->HandleTap(point, screen)) return overlay;
+        if (overlay->HandleTap(point, screen)) return true;
     }
-    return nullptr;
-}
-
-/// Null if it has gone.
-Overlay* FindPresented(const Overlay* overlay) {
-    const auto found = std::ranges::find(Overlay::GetPresented(), overlay);
-    return found != Overlay::GetPresented().end() ? *found : nullptr;
+    return false;
 }
 
 }  // namespace
 
 void Fingers::Press(FingerID finger, Vector2f point) {
     Release(finger);
-    if (Overlay* overlay = OfferToOverlays(point, m_Picture.GetSize())) {
-        m_Holds[finger] = {overlay, point};
-        return;
-    }
+    if (OfferToOverlays(point, m_Picture.GetSize())) return;
 
     const Vector2f location = m_Picture.ToView(point);
     m_Down[finger] = {
@@ -47,25 +36,17 @@ void Fingers::Press(FingerID finger, Vector2f point) {
 }
 
 void Fingers::Move(FingerID finger, Vector2f point) {
-    if (const auto hold = m_Holds.find(finger); hold != m_Holds.end()) {
-        const Vector2f movement = point - std::exchange(hold->second.point, point);
-        if (Overlay* overlay = FindPresented(hold->second.overlay)) overlay->HandleDrag(movement);
-    }
     const Vector2f location = m_Picture.ToView(point);
     if (IsDown(finger) && location != m_Down[finger].location) Report(finger, TouchPhase::kMoved, location);
 }
 
 void Fingers::Release(FingerID finger) {
-    if (const auto hold = m_Holds.extract(finger)) {
-        if (Overlay* overlay = FindPresented(hold.mapped().overlay)) overlay->HandleLift();
-    }
     if (!IsDown(finger)) return;
     Report(finger, TouchPhase::kEnded, m_Down[finger].location);
     m_LastEnded = m_Down.extract(finger).mapped();
 }
 
 void Fingers::CancelAll() {
-    m_Holds.clear();
     while (!m_Down.empty()) {
         const auto [finger, touch] = *m_Down.begin();
         Report(finger, TouchPhase::kCancelled, touch.location);

@@ -10,8 +10,6 @@
 
 namespace vexil {
 
-class Overlay;
-
 /// One of the things that can touch the screen.
 struct FingerID {
     enum class Source { kTouchScreen, kMouse, kKeys };
@@ -48,12 +46,6 @@ private:
     const Picture& m_Picture;
     Listener m_Listener;
     std::map<FingerID, PlatformTouch> m_Down;
-    /// On an overlay. That may be gone.
-    struct Hold {
-        Overlay* overlay;
-        Vector2f point;
-    };
-    std::map<FingerID, Hold> m_Holds;
     std::optional<PlatformTouch> m_LastEnded;
     TouchHandle m_LastHandle = 0;
 };

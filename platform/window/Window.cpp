@@ -35,6 +35,7 @@ void KeepShadersOffAFullDisk() {
 /// SDL falls back on a driver that shows nothing; a player would be left waiting for a window.
 bool StartVideo() {
     KeepShadersOffAFullDisk();
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");  // Only a window of X11 can hold a web page.
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     // Else KDE switches off the effects of the whole desktop while the window is open.
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");

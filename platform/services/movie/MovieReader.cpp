@@ -108,10 +108,9 @@ void SetColorSpace(SwsContext& scaler, const AVFrame& frame) {
                              brightness, contrast, saturation);
 }
 
-/// No side becomes longer than `longestSide`. `scaler` is kept for the next picture.
-Canvas ConvertPicture(const AVFrame& frame, float longestSide,
-                      std::unique_ptr<SwsContext, void (*)(SwsContext*)>& scaler) {
-    const float scale = std::min(longestSide / std::max(frame.width, frame.height), 1.0f);
+/// `scaler` is kept for the next picture.
+Canvas ConvertPicture(const AVFrame& frame, std::unique_ptr<SwsContext, void (*)(SwsContext*)>& scaler) {
+    const float scale = std::min(kLongestPictureSide / std::max(frame.width, frame.height), 1.0f);
     const int width = std::max(RoundToInt(frame.width * scale), 1);
     const int height = std::max(RoundToInt(frame.height * scale), 1);
 
@@ -134,29 +133,6 @@ Canvas ConvertPicture(const AVFrame& frame, float longestSide,
 }
 
 }  // namespace
-
-std::optional<Canvas> DecodePicture(std::span<const uint8_t> file, float longestSide) {
-    av_log_set_level(AV_LOG_QUIET);
-    av_max_alloc(kLargestPlane);
-    const uint8_t kind = file.empty() ? 0 : file[0];
-    const AVCodec* codec = avcodec_find_decoder(kind == 0xFF  ? AV_CODEC_ID_MJPEG
-                                                : kind == 'G' ? AV_CODEC_ID_GIF
-                                                              : AV_CODEC_ID_WEBP);
-    try {
-        const auto decoder = Own<avcodec_free_context>(avcodec_alloc_context3(codec));
-        Check(avcodec_open2(decoder.get(), codec, nullptr));
-        const auto packet = Own<av_packet_free>(av_packet_alloc());
-        Check(av_new_packet(packet.get(), static_cast<int>(file.size())));
-        std::ranges::copy(file, packet->data);
-        Check(avcodec_send_packet(decoder.get(), packet.get()));
-        const auto frame = Own<av_frame_free>(av_frame_alloc());
-        Check(avcodec_receive_frame(decoder.get(), frame.get()));
-        std::unique_ptr<SwsContext, void (*)(SwsContext*)> scaler{nullptr, nullptr};
-        return ConvertPicture(*frame, longestSide, scaler);
-    } catch (const std::runtime_error&) {
-        return std::nullopt;
-    }
-}
 
 struct MovieReader::Track {
     /// When a decoded frame is due. One without a believable time stamp follows the frame before it.
@@ -334,7 +310,7 @@ void MovieReader::DeliverFrame(AVFrame& frame) {
     const double frameTime = rate.num > 0 && rate.den > 0 ? 1 / av_q2d(rate) : kUsualFrameTime;
     const double time = m_Video->Place(frame);
     m_Video->endTime = std::min(time + std::max(frameTime, m_Video->packetDuration), m_Video->GetLatestTime());
-    m_Sink.addFrame({time, m_Video->endTime, naturalSize, ConvertPicture(frame, kLongestPictureSide, m_Scaler)});
+    m_Sink.addFrame({time, m_Video->endTime, naturalSize, ConvertPicture(frame, m_Scaler)});
 }
 
 void MovieReader::DeliverSound(AVFrame& frame) {

@@ -4,8 +4,6 @@
 #include <deque>
 #include <functional>
 #include <memory>
-#include <optional>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -34,9 +32,6 @@ struct MovieSound {
     double endTime;
     std::vector<float> samples;  ///< Left and right in turn.
 };
-
-/// The first picture of a whole JPEG, WebP or GIF file, no larger than `longestSide`; none if it is damaged.
-std::optional<Canvas> DecodePicture(std::span<const uint8_t> file, float longestSide);
 
 /// Takes a movie file or stream apart and decodes it. Every call may wait for the network, and throws
 /// `std::runtime_error` if the movie is missing, cut or wholly unreadable.

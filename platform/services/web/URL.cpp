@@ -11,16 +11,6 @@
 namespace vexil {
 namespace {
 
-bool IsFileURL(std::string_view url) {
-    return EqualsIgnoreCase(url.substr(0, 5), "file:");
-}
-
-std::string TrimBlanks(const std::string& text) {
-    constexpr const char* kBlanks = " \t\r\n";
-    const size_t start = text.find_first_not_of(kBlanks);
-    return start == std::string::npos ? std::string() : text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
-}
-
 /// What stands between "://" and the path.
 std::string_view FindAuthority(std::string_view url) {
     constexpr std::string_view kAfterScheme = "://";
@@ -29,8 +19,7 @@ std::string_view FindAuthority(std::string_view url) {
     return url.substr(start, url.find_first_of("/?#", start) - start);
 }
 
-}  // namespace
-
+/// Puts letters in the place of codes such as "%2F".
 std::string UnescapeURL(const std::string& text) {
     int length = 0;
     char* plain = curl_easy_unescape(nullptr, text.c_str(), static_cast<int>(text.size()), &length);
@@ -38,6 +27,8 @@ std::string UnescapeURL(const std::string& text) {
     curl_free(plain);
     return result;
 }
+
+}  // namespace
 
 URLWithCredentials SplitOffCredentials(std::string_view url) {
     const std::string_view authority = FindAuthority(url);
@@ -68,26 +59,6 @@ std::string EscapeURL(std::string url) {
 
 std::string GetHost(const std::string& url) {
     return ToLowerString(FindAuthority(url));
-}
-
-std::string ResolveURL(const std::string& address, const std::string& writtenLink) {
-    const std::string link = TrimBlanks(writtenLink);
-    // libcurl would go on from the place in the page.
-    const std::string base = address.substr(0, address.find('#'));
-    // It would take these for the page's folder.
-    if (!base.empty() && (link.empty() || link.starts_with('#'))) return base + link;
-
-    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
-    if (!base.empty()) curl_url_set(url.get(), CURLUPART_URL, base.c_str(), 0);
-
-    char* text = nullptr;
-    if (curl_url_set(url.get(), CURLUPART_URL, link.c_str(), CURLU_ALLOW_SPACE | CURLU_URLENCODE) != CURLUE_OK ||
-        curl_url_get(url.get(), CURLUPART_URL, &text, 0) != CURLUE_OK) {
-        return {};
-    }
-    const std::string resolved = text;
-    curl_free(text);
-    return IsFileURL(resolved) && !IsFileURL(base) ? std::string() : resolved;
 }
 
 }  // namespace vexil

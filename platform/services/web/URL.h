@@ -19,13 +19,7 @@ URLWithCredentials SplitOffCredentials(std::string_view url);
 /// in a folder such as "C#".
 std::string EscapeURL(std::string url);
 
-/// Puts letters in the place of codes such as "%2F".
-std::string UnescapeURL(const std::string& text);
-
 /// With its port; empty for a file.
 std::string GetHost(const std::string& url);
-
-/// Where a link on the page at `base` leads. Empty if that is no address, or leads from the web to the disk.
-std::string ResolveURL(const std::string& base, const std::string& link);
 
 }  // namespace vexil

@@ -174,14 +174,8 @@ bool WebConnection::AcceptResponse() {
     curl_easy_getinfo(m_Transfer, CURLINFO_RESPONSE_CODE, &m_Status);
     if (m_Status == kUnauthorized) return false;
 
-    const char* url = "";
-    const char* type = nullptr;
     curl_off_t length = 0;
-    curl_easy_getinfo(m_Transfer, CURLINFO_EFFECTIVE_URL, &url);
     curl_easy_getinfo(m_Transfer, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
-    curl_easy_getinfo(m_Transfer, CURLINFO_CONTENT_TYPE, &type);
-    m_ContentType = type ? type : "";
-    m_ResponseURL = SplitOffCredentials(url).url;
     m_Delegate.startTime = m_State.startTime;
     m_Delegate.DidReceiveResponse(std::max<curl_off_t>(length, 0));
     return true;

@@ -28,12 +28,8 @@ public:
     WebConnection(const std::string& url, ConnectionDelegate& delegate);
     ~WebConnection() override;
 
-    /// Where the response came from, after redirects and without credentials; empty before it has.
-    const std::string& GetResponseURL() const { return m_ResponseURL; }
     /// The HTTP status; 0 before the response, and for a file.
     long GetStatus() const { return m_Status; }
-    /// What the server says it sent, such as "text/html; charset=utf-8"; may be empty.
-    const std::string& GetContentType() const { return m_ContentType; }
 
 private:
     static size_t Receive(char* bytes, size_t size, size_t count, void* connection);
@@ -56,9 +52,7 @@ private:
     size_t m_BytesThisTurn = 0;
     bool m_IsPaused = false;  ///< Until the next turn.
     bool m_Unpacks = true;    ///< Until the server names an encoding that is none.
-    std::string m_ResponseURL;
     long m_Status = 0;
-    std::string m_ContentType;
     bool m_IsWithinHead = false;  ///< A status line has come, and not yet the empty line after it.
 };
 

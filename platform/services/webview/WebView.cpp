@@ -1,82 +1,89 @@
 #include "platform/services/webview/WebView.h"
 
-#include <utility>
+#include <SDL.h>
+#include <SDL_syswm.h>
 
+#include "base/Log.h"
+#include "base/text/Strings.h"
+#include "platform/Device.h"
+#include "platform/overlay/Canvas.h"
 #include "platform/services/web/URL.h"
+#include "platform/services/webview/PageProcess.h"
+#include "platform/window/Window.h"
 
 namespace vexil {
 namespace {
 
-constexpr float kStatusBarHeight = 16;
-constexpr float kButtonHeight = 32;
-constexpr float kScrollStep = 40;
-/// A finger that moves less than this, in points, still means the link below it.
-constexpr float kTapRadius = 10;
-constexpr int kMostForwardings = 5;
+constexpr ColorRGBA32 kWhite{255, 255, 255, 255};
 
-/// Where the part of an address begins that names a place in its page.
-size_t FindAnchor(const std::string& url) {
-    return std::min(url.find('#'), url.size());
-}
+/// Where the view's parts lie on a screen of the given size.
+struct Layout {
+    explicit Layout(Vector2f screen)
+        : statusBar{0, 0, screen.x, 16},
+          page{0, 16, screen.x, screen.y - 48},
+          closeButton{0, screen.y - 32, screen.x, 32} {}
 
-std::string GetAnchor(const std::string& url) {
-    return UnescapeURL(url.substr(std::min(FindAnchor(url) + 1, url.size())));
+    Rectf statusBar;
+    Rectf page;
+    Rectf closeButton;
+};
+
+/// The number of the game's window; 0 if that is not X11's.
+unsigned long FindX11Window() {
+    SDL_SysWMinfo own;
+    SDL_VERSION(&own.version);
+    const bool isX11 = SDL_GetWindowWMInfo(SDL_GL_GetCurrentWindow(), &own) && own.subsystem == SDL_SYSWM_X11;
+    return isX11 ? own.info.x11.window : 0;
 }
 
 }  // namespace
 
-WebView::Layout::Layout(Vector2f screen)
-    : statusBar{0, 0, screen.x, kStatusBarHeight},
-      page{0, kStatusBarHeight, screen.x, screen.y - kStatusBarHeight - kButtonHeight},
-      closeButton{0, screen.y - kButtonHeight, screen.x, kButtonHeight} {}
+WebView::WebView(std::function<void()> onClose) : m_OnClose(std::move(onClose)) {}
 
-void WebView::Load(const std::string& url) {
-    m_Address = SplitOffCredentials(url).url;
-    m_Request = std::make_unique<WebDownload>(url);
-    m_Forwardings = 0;
+WebView::~WebView() = default;
+
+void WebView::Load(const std::string& url, const Window& window) {
+    m_Address = SplitOffCredentials(EscapeURL(url)).url;
+    const unsigned long number = FindX11Window();
+    if (number == 0) return OpenURL(m_Address);
+
+    m_Window = &window;
+    if (!m_Page) {
+        m_Page = std::make_unique<PageProcess>(number);
+        m_HasStarted = false;
+    }
+    m_Place = DescribePlace();
+    m_Page->Send(m_Place + EscapeURL(url));
     Present();
 }
 
-void WebView::Poll() {
-    if (m_Page && m_Page->Update()) Invalidate();
-    const std::string link = m_Page ? m_Page->TakeLink() : "";
-    if (!link.empty()) FollowLink(link);
-    if (!m_Request || !m_Request->received.finished) return;
-    Invalidate();
-    m_TapOnPage.reset();  // It was meant for the former page.
-    const std::unique_ptr request = std::move(m_Request);
-    const ConnectionDelegate& received = request->received;
-    if (received.error.empty()) {
-        const std::string anchor = m_Address.substr(FindAnchor(m_Address));
-        m_Address = request->connection.GetResponseURL();
-        // Whoever sends the reader on mostly leaves the place to him.
-        if (FindAnchor(m_Address) == m_Address.size()) m_Address += anchor;
-        const std::string_view bytes(reinterpret_cast<const char*>(received.data.data()), received.data.size());
-        const std::string page = MakePage(bytes, request->connection.GetContentType(), m_Address);
-        const std::string forwarding = FindForwarding(page);
-        const std::string next = forwarding.empty() ? "" : ResolveURL(m_Address, forwarding);
-        if (!next.empty() && next != m_Address && m_Forwardings++ < kMostForwardings) {
-            m_Request = std::make_unique<WebDownload>(next);
-            return;
-        }
-        m_Page = std::make_unique<BackgroundPage>(page, m_Address);
-        m_Page->GoTo(GetAnchor(m_Address));
-    } else {
-        m_Page = std::make_unique<BackgroundPage>(MakeErrorPage(received.error), "");
-    }
+/// For `PageProgram.cpp`: the page's left, top, width and height in the window's pixels, and its width in points.
+std::string WebView::DescribePlace() const {
+    const Vector2f screen = m_Window->GetPicture().GetSize();
+    const Rectf picture = m_Window->GetPicture().FitInto(m_Window->GetSize());
+    const float scale = picture.height / screen.y;
+    const Rectf page = Layout(screen).page;
+    return Format("%d %d %d %d %d ", RoundToInt(picture.x), RoundToInt(picture.y + scale * page.y),
+                  RoundToInt(picture.width), RoundToInt(scale * page.height), RoundToInt(screen.x));
 }
 
-void WebView::FollowLink(const std::string& link) {
-    if (FindAnchor(link) == link.size() ||
-        link.substr(0, FindAnchor(link)) != m_Address.substr(0, FindAnchor(m_Address)))
-        return Load(link);
-    m_Address = link;
-    m_Page->GoTo(GetAnchor(link));
-    Invalidate();
+void WebView::Poll() {
+    if (!m_Page) return;
+    if (std::string place = DescribePlace(); place != m_Place) m_Page->Send(m_Place = std::move(place));
+    while (const std::optional address = m_Page->Receive()) {
+        m_Address = SplitOffCredentials(*address).url;
+        m_HasStarted = true;
+        Invalidate();
+    }
+    if (!m_Page->HasEnded()) return;
+    if (!m_HasStarted) {
+        LogWarning("The browser shows " + m_Address + ", as the game's program \"webpage\" did not start.");
+        OpenURL(m_Address);
+    }
+    Close();
 }
 
 void WebView::Close() {
-    m_Request.reset();
     m_Page.reset();
     Withdraw();
     m_OnClose();
@@ -87,48 +94,18 @@ void WebView::Draw(Canvas& canvas) const {
     const Layout layout(canvas.GetSize());
     canvas.Fill(layout.statusBar, kBar);
     canvas.DrawLabel(m_Address, layout.statusBar, Canvas::Align::kCenter, {kSmallSize, kFaintText});
-    const Vector2f size{layout.page.width, layout.page.height};
-    if (const Canvas* page = m_Page ? m_Page->GetPicture(size, canvas.GetSharpness()) : nullptr) {
-        canvas.DrawPicture(*page, layout.page, layout.page);
-    } else {
-        canvas.Fill(layout.page, kPageColor);
-    }
+    canvas.Fill(layout.page, kWhite);
     canvas.Fill(layout.closeButton, kBar);
     canvas.DrawButton("Close", layout.closeButton);
 }
 
 bool WebView::HandleTap(Vector2f point, Vector2f screen) {
-    const Layout layout(screen);
-    if (layout.closeButton.Contains(point)) {
-        Close();
-    } else if (m_Page && layout.page.Contains(point)) {
-        m_TapOnPage = {point.x, point.y - layout.page.y};
-        m_Dragged = {};
-    }
+    if (Layout(screen).closeButton.Contains(point)) Close();
     return true;
 }
 
-void WebView::HandleDrag(Vector2f movement) {
-    m_Dragged += movement;
-    if (!m_Page || (m_TapOnPage && Magnitude(m_Dragged) < kTapRadius)) return;
-    // The page catches up with the finger.
-    m_Page->Scroll(m_TapOnPage ? -m_Dragged.y : -movement.y);
-    m_TapOnPage.reset();
-}
-
-void WebView::HandleLift() {
-    const std::optional tap = std::exchange(m_TapOnPage, std::nullopt);
-    if (tap && m_Page) m_Page->Tap(*tap);
-}
-
-void WebView::HandleWheel(int notches) {
-    if (m_Page) m_Page->Scroll(-kScrollStep * notches);
-}
-
 void WebView::HandleKey(OverlayKey key) {
-    if (key == OverlayKey::kEscape) return Close();
-    if (key == OverlayKey::kUp) HandleWheel(1);
-    if (key == OverlayKey::kDown) HandleWheel(-1);
+    if (key == OverlayKey::kEscape) Close();
 }
 
 }  // namespace vexil

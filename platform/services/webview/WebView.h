@@ -1,50 +1,47 @@
 #pragma once
 
 #include <functional>
+#include <memory>
+#include <string>
 
+#include "base/math/Rect.h"
+#include "platform/RunLoopSource.h"
 #include "platform/overlay/Overlay.h"
-#include "platform/services/webview/BackgroundPage.h"
 
 namespace vexil {
 
-/// A web page over the whole screen, between a status bar and a Close button. It takes all input.
+class PageProcess;
+class Window;
+
+/// A web page over the whole screen, between a status bar and a Close button. The page itself belongs to a program of
+/// its own, which has a window within the game's; the game draws and handles what lies around it.
 class WebView final : public Overlay, private RunLoopSource {
 public:
-    /// Where its parts lie on a screen of the given size.
-    struct Layout {
-        explicit Layout(Vector2f screen);
+    /// `onClose` runs after the view has left the screen.
+    explicit WebView(std::function<void()> onClose);
+    ~WebView() override;
 
-        Rectf statusBar;
-        Rectf page;
-        Rectf closeButton;
-    };
-
-    /// `onClose` runs after the button or Esc has taken the view off the screen.
-    explicit WebView(std::function<void()> onClose) : m_OnClose(std::move(onClose)) {}
-
-    /// Shows the view and starts loading. A page that fails to load is replaced by one that says why.
-    void Load(const std::string& url);
-    bool IsLoading() const { return m_Request || (m_Page && m_Page->IsLoading()); }
+    /// Shows the view in the game's `window` and starts loading. A page that fails to load is replaced by one that says
+    /// why. Where the window is not X11's, the browser shows the page, and the view stays off the screen.
+    void Load(const std::string& url, const Window& window);
+    /// Of the page that it shows, without credentials.
+    const std::string& GetAddress() const { return m_Address; }
 
     void Draw(Canvas& canvas) const override;
     bool HandleTap(Vector2f point, Vector2f screen) override;
-    void HandleDrag(Vector2f movement) override;
-    void HandleLift() override;
-    void HandleWheel(int notches) override;
     void HandleKey(OverlayKey key) override;
 
 private:
     void Poll() override;
-    void FollowLink(const std::string& link);
+    std::string DescribePlace() const;
     void Close();
 
     std::function<void()> m_OnClose;
-    std::string m_Address;  ///< Of the page that is shown or on its way, without credentials.
-    std::unique_ptr<WebDownload> m_Request;
-    int m_Forwardings = 0;  ///< By pages, since the user asked for one.
-    std::unique_ptr<BackgroundPage> m_Page;
-    std::optional<Vector2f> m_TapOnPage;  ///< Until its finger lifts or drags the page.
-    Vector2f m_Dragged;                   ///< How far, in points, since that tap.
+    const Window* m_Window = nullptr;
+    std::unique_ptr<PageProcess> m_Page;  ///< While the view is on the screen.
+    std::string m_Place;                  ///< As the page was last told.
+    std::string m_Address;
+    bool m_HasStarted = false;  ///< The page has been heard of.
 };
 
 }  // namespace vexil

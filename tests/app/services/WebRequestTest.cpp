@@ -404,14 +404,6 @@ TEST(WebRequest, ACoroutineWaitsUntilARequestIsDoneOrGone) {
     EXPECT_FALSE(app.log.Contains("Coroutine continue failure"));
 }
 
-TEST(WebRequest, ALinkIsRelativeToItsPage) {
-    const std::pair<std::string, std::string> cases[] = {{"#end", "http://host/a/page?q#end"},
-                                                         {"", "http://host/a/page?q"},
-                                                         {" ../next\n", "http://host/next"},
-                                                         {"FILE:///etc/passwd", ""}};
-    for (const auto& [link, url] : cases) EXPECT_EQ(ResolveURL("http://host/a/page?q#top", link), url);
-}
-
 TEST(WebRequest, AnAddressMayHoldWhatAPlayerTypes) {
     const TestServer server([](Client& client) { client.Respond(client.ReadRequest()); });
     EXPECT_THAT(Fetch(server.GetURL("/log in?user=Zoë A.&more=%C3%9F")),

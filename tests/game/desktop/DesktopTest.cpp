@@ -10,7 +10,7 @@
 #include "base/threads/Thread.h"
 #include "platform/storage/PreferenceStore.h"
 #include "tests/base/TemporaryFolder.h"
-#include "tests/game/desktop/Desktop.h"
+#include "tests/support/Desktop.h"
 
 namespace vexil {
 namespace {
@@ -159,7 +159,7 @@ TEST_F(DesktopGame, FillsAWideWindowWithAFrameAlsoWhileItIsPaused) {
     OpenPlayPage();
     desktop->SetKeyboardTaken(true);
     Await("it rest", [this] { return GetLog().find("applicationDidResignActive") != std::string::npos; });
-    desktop->Widen(600);
+    desktop->Resize(600, 320);
     const auto isDarkViolet = [](ColorRGBA32 color) { return color.r < 40 && color.b > 20 && color.b < 60; };
     Await("the frame where the beacon stood", [&] { return isDarkViolet(desktop->GetPixel(20, 130)); });
     desktop->Cover();

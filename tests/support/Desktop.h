@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -27,7 +28,7 @@ private:
     pid_t m_Process;
 };
 
-/// A private X server that shows one unmagnified 480 x 320 window, with a keyboard and a mouse to work it. Points are
+/// A private X server that shows one window of 480 x 320 pixels, with a keyboard and a mouse to work it. Pixels are
 /// counted from the window's lower left.
 class Desktop {
 public:
@@ -37,8 +38,8 @@ public:
 
     /// Looks for the window and gives it the keyboard. False while it is not there.
     bool FindWindow();
-    /// Makes the window wider, as by its edge. Points are still counted from its lower left.
-    void Widen(int width);
+    /// Gives the window another size, as by its edge.
+    void Resize(int width, int height);
     /// Lays a white window over everything and takes it away again.
     void Cover();
     /// Asks the window to close, as its close button would.
@@ -53,6 +54,8 @@ public:
     /// Some desktops show no effects of their own while such a window is open.
     bool SwitchesOffEffects();
     ColorRGBA32 GetPixel(int x, int y);
+    /// How many of the window's pixels are such.
+    size_t CountPixels(const std::function<bool(ColorRGBA32)>& isSuch);
     /// Changes whenever the window shows something else.
     size_t HashPicture();
 

@@ -1,4 +1,4 @@
-#include "tests/game/desktop/Desktop.h"
+#include "tests/support/Desktop.h"
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
@@ -27,9 +27,18 @@ constexpr int kHeight = 320;
 using Image = std::unique_ptr<XImage, decltype([](XImage* image) { XDestroyImage(image); })>;
 
 Image Capture(Display* display, Window window) {
-    Image image(XGetImage(display, window, 0, 0, kWidth, kHeight, AllPlanes, ZPixmap));
+    XWindowAttributes state{};
+    XGetWindowAttributes(display, window, &state);
+    Image image(XGetImage(display, window, 0, 0, state.width, state.height, AllPlanes, ZPixmap));
     if (!image) throw std::runtime_error("The window is gone.");
     return image;
+}
+
+/// `y` is counted from the bottom.
+ColorRGBA32 ReadPixel(const Image& image, int x, int y) {
+    const unsigned long rgb = XGetPixel(image.get(), x, image->height - 1 - y);
+    const auto channel = [&](unsigned long mask) { return static_cast<uint8_t>((rgb & mask) * 255 / mask); };
+    return {channel(image->red_mask), channel(image->green_mask), channel(image->blue_mask), 255};
 }
 
 void RunXdotool(std::vector<std::string> arguments) {
@@ -72,8 +81,10 @@ int ChildProcess::Wait() {
 }
 
 Desktop::Desktop(const std::string& folder, int colorDepth, bool hasGLX)
-    : m_Server({"Xvfb", "-displayfd", "1", "-screen", "0", Format("640x480x%d", colorDepth), "-nolisten", "tcp",
-                hasGLX ? "+extension" : "-extension", "GLX"},
+    // Its process gives each a number of its own. One that searched for a free number could take others their sockets.
+    : m_Server({"sh", "-c",
+                Format("exec Xvfb :$(($$ %% 50000 + 1000)) -displayfd 1 -screen 0 640x480x%d -nolisten tcp %s GLX",
+                       colorDepth, hasGLX ? "+extension" : "-extension")},
                folder + "/display") {
     setenv("DISPLAY", AwaitDisplayName(folder + "/display").c_str(), true);
     m_Display = XOpenDisplay(nullptr);
@@ -103,12 +114,12 @@ bool Desktop::FindWindow() {
     return m_Window != None;
 }
 
-void Desktop::Widen(int width) {
+void Desktop::Resize(int width, int height) {
     XSizeHints limits{};
     long supplied = 0;
     XGetWMNormalHints(m_Display, m_Window, &limits, &supplied);
     if ((limits.flags & PMaxSize) && limits.max_width < width) throw std::runtime_error("The window's edge is fixed.");
-    XResizeWindow(m_Display, m_Window, width, kHeight);
+    XMoveResizeWindow(m_Display, m_Window, 0, 0, width, height);
     XFlush(m_Display);
 }
 
@@ -164,20 +175,31 @@ bool Desktop::SwitchesOffEffects() {
 }
 
 ColorRGBA32 Desktop::GetPixel(int x, int y) {
+    return ReadPixel(Capture(m_Display, m_Window), x, y);
+}
+
+size_t Desktop::CountPixels(const std::function<bool(ColorRGBA32)>& isSuch) {
     const Image image = Capture(m_Display, m_Window);
-    const unsigned long rgb = XGetPixel(image.get(), x, kHeight - 1 - y);
-    const auto channel = [&](unsigned long mask) { return static_cast<uint8_t>((rgb & mask) * 255 / mask); };
-    return {channel(image->red_mask), channel(image->green_mask), channel(image->blue_mask), 255};
+    size_t count = 0;
+    for (int y = 0; y < image->height; ++y) {
+        for (int x = 0; x < image->width; ++x) count += isSuch(ReadPixel(image, x, y));
+    }
+    return count;
 }
 
 size_t Desktop::HashPicture() {
     const Image image = Capture(m_Display, m_Window);
-    return std::hash<std::string_view>()({image->data, static_cast<size_t>(image->bytes_per_line) * kHeight});
+    return std::hash<std::string_view>()({image->data, static_cast<size_t>(image->bytes_per_line) * image->height});
 }
 
 void Desktop::Click(int x, int y) {
-    RunXdotool({"mousemove", "--window", std::to_string(m_Window), std::to_string(x), std::to_string(kHeight - 1 - y),
-                "click", "1"});
+    XWindowAttributes state{};
+    XGetWindowAttributes(m_Display, m_Window, &state);
+    const std::string window = std::to_string(m_Window);
+    const std::string fromTop = std::to_string(state.height - 1 - y);
+    // SDL misses the movement that enters the window.
+    RunXdotool({"mousemove", "--window", window, std::to_string(x - 1), fromTop, "mousemove", "--window", window,
+                std::to_string(x), fromTop, "click", "1"});
 }
 
 void Desktop::SetKey(const std::string& key, bool down) {
