@@ -78,8 +78,6 @@ public:
     float GetSpeed() const { return m_Speed; }
     /// Negative plays backwards. The time stays, also where there is nothing left to play.
     void SetSpeed(float speed);
-
-    WrapMode GetWrapMode() const { return m_WrapMode; }
     void SetWrapMode(WrapMode mode);
 
     /// Advances to `globalTime`, and fires the events on the way to the scripts beside `owner`. Handlers may change
