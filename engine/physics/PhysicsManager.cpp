@@ -195,7 +195,7 @@ void PhysicsManager::Simulate(float seconds) {
         const double moveTime = m_MoveClock.Step(GetTimeManager().GetFixedTime());
         for (Rigidbody& body : m_BodiesOnPaths) body.AdvanceOnPaths(moveTime, m_MoveClock.GetLastUpdate());
         for (CharacterController& character : m_Characters) character.AdvanceActor(seconds);
-        m_Scene->setFrameSteps(static_cast<float>(m_MoveClock.TakeFrameTime()) / seconds);
+        m_MoveClock.TakeFrameTime();
     }
     m_Scene->simulate(seconds);
     m_Scene->fetchResults(ph::PhSimulationStatus::kAllFinished, true);

@@ -546,10 +546,9 @@ void Rigidbody::TakePosition(const Vector3f& shown, const Vector3f& carriedTo) {
     m_PreviousPose.position = previous;
 }
 
-bool Rigidbody::NotePut(const Vector3f& way, const Vector3f& wayInAll) {
-    const auto seconds = static_cast<float>(m_ChangeTime - std::exchange(m_PutTime, m_ChangeTime));
-    return !m_IsKinematic && ToPhysics(wayInAll).isFinite() &&
-           m_Actor->notePut(ToPhysics(way), ToPhysics(wayInAll), seconds);
+bool Rigidbody::NotePut(const Vector3f& /*way*/, const Vector3f& /*wayInAll*/) {
+    m_PutTime = m_ChangeTime;
+    return false;
 }
 
 // A hero also turns on with the ferry, but does not go on to fall over where a script keeps him upright.

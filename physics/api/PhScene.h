@@ -156,9 +156,6 @@ public:
 
     // Stepping. Every `simulate` is followed by `fetchResults` with `kAllFinished`.
 
-    /// For the next `simulate`, and for who moves actors by their poses once per frame, not once per step: the time of
-    /// the frames since the last step, divided by that of a step. What lies on such an actor then rides along evenly.
-    virtual void setFrameSteps(float steps) = 0;
     /// Advances the scene by `elapsed` seconds, according to its timing.
     virtual void simulate(float elapsed) = 0;
     /// Whether the step has got that far. False when none was started.

@@ -16,8 +16,6 @@ struct LowMotion {
 
     PhVec3 way{};  ///< Of the first one's centre, as seen from the second's.
     std::array<Turn, 2> turns{};
-    /// Where the first one may leave to although it has not come from there: up, for what a script moves over a kerb.
-    PhVec3 kerbExit{};
 
     /// A smaller turn matters only to what is a thousand times as long as it lies deep in others.
     bool isTurning() const {

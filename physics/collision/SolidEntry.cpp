@@ -52,8 +52,7 @@ public:
           contacts(methodContext.threadCache.entryContacts) {}
 
     void findContacts() {
-        if (g0.type == LowGeometryType::kSphere && g1.type == LowGeometryType::kSphere && motion.kerbExit.isZero())
-            return findContactOfBalls();
+        if (g0.type == LowGeometryType::kSphere && g1.type == LowGeometryType::kSphere) return findContactOfBalls();
         if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
             const PhVec3 inward = carry(overshoot.unit(), motion.turnBack(now, 1), now);
             const auto leavesFrom = [&](float depth, float mostCosine) {
@@ -165,7 +164,6 @@ private:
     /// Whether the solids were apart along the normal before the last step, but for what they lie in each other.
     bool couldHaveComeIn() const {
         const LowContact& contact = deepest();
-        if (dot(contact.normal, motion.kerbExit) > kLevel) return true;
         const float depth = -contact.separation - kSlack * context.restDepth;
         return depth <= -dot(motion.way, contact.normal) - turnedWay || depth <= measureAdvance(contact.normal, 1);
     }

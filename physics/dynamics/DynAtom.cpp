@@ -3,23 +3,6 @@
 #include "physics/dynamics/context/DynRegistry.h"
 
 namespace ph {
-namespace {
-
-float measureChange(const PhPose& from, const PhPose& to) {
-    const PhPose change = from.inverseTimes(to);
-    return change.p.lengthSquared() + change.q.vector().lengthSquared();
-}
-
-/// Whether an atom was put elsewhere together with a platform, as a child of it is, and not just a little aside.
-bool wasPutAlong(const SimBodyAtom* atom, const PhPose& formerPlatform, const PhPose& newPlatform) {
-    const PhPose* former = atom ? atom->getFormerPose() : nullptr;
-    if (!former) return false;
-    const PhPose along = newPlatform * formerPlatform.inverseTimes(*former);
-    return measureChange(along, atom->getPose()) < measureChange(*former, atom->getPose());
-}
-
-}  // namespace
-
 DynHandle DynAtomCreate(DynHandle handle, const DynAtomDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
     SimBodyAtom* atom = context ? context->dynamics.atoms.allocate(context->changes) : nullptr;
@@ -36,21 +19,23 @@ void DynAtomDestroy(DynHandle handle) {
     }
 }
 
-void DynAtomSetPose(DynHandle handle, const PhPose& pose, const PhVec3& ownWay, const std::optional<PhPose>& before) {
-    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__))
-        atom->setPose(pose, ownWay, before.value_or(atom->getPose()));
+void DynAtomSetPose(DynHandle handle, const PhPose& pose, const std::optional<PhPose>& before) {
+    SimBodyAtom* atom = DynAtomLookup(handle, __func__);
+    if (!atom) return;
+    if (before) {
+        atom->put(*before, pose);
+    } else {
+        atom->setPose(pose);
+    }
 }
 
-void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose, DynShift shift) {
+void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose) {
     const SimBodyAtom* atom = DynAtomLookup(handle, __func__);
     if (!atom) return;
     PhPose change = newPose.inverseTimes(formerPose);
     change.q = change.q.unit();  // The rounding of many such changes would add up.
     atom->managers.forEach([&](SimConstraintBase& manager) {
-        const int index = manager.getAtom0() == atom ? 0 : 1;
-        const SimBodyAtom* other = index == 0 ? manager.getAtom1() : manager.getAtom0();
-        if (shift == DynShift::kPlatform && !wasPutAlong(other, formerPose, newPose)) return;
-        static_cast<SimContactManager&>(manager).getCallback().moveHold(index, change, shift);
+        static_cast<SimContactManager&>(manager).getCallback().moveHold(manager.getAtom0() == atom ? 0 : 1, change);
     });
 }
 
@@ -79,7 +64,7 @@ void DynAtomSetVec(DynHandle handle, const DynSpeedLimits& value) {
 
 void DynAtomSetVec(DynHandle handle, const DynAtomState& value) {
     if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) {
-        atom->setPose(value.pose, {}, atom->getPose());
+        atom->setPose(value.pose);
         atom->velocity = value.velocity;
     }
 }
@@ -124,7 +109,6 @@ void DynAtomSetInt(DynHandle handle, DynAtomInt property, uint32_t value) {
         case DynAtomInt::kSleepRequested: islands.setSleepRequested(*atom, value != 0); break;
         case DynAtomInt::kSolverIterationCount: atom->solverIterationCount = value; break;
         case DynAtomInt::kCcdActive: atom->ccdActive = value != 0; break;
-        case DynAtomInt::kHold: atom->setHold(static_cast<DynHold>(value)); break;
         case DynAtomInt::kFrozenTurns: atom->frozenTurns = static_cast<uint8_t>(value); break;
         default: SimReportWrongHandleType(__func__);
     }

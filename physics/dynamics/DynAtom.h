@@ -62,21 +62,13 @@ DynHandle DynAtomCreate(DynHandle context, const DynAtomDesc& desc);
 /// Releases an atom. Its body shapes, managers and constraints must be gone.
 void DynAtomDestroy(DynHandle atom);
 
-/// `ownWay` is the part of the way on which nothing that it stands on took it along. If its mass has been spread
-/// differently, `before` is the pose that it would already have by that alone, which is no motion.
-void DynAtomSetPose(DynHandle atom, const PhPose& pose, const PhVec3& ownWay = {},
-                    const std::optional<PhPose>& before = {});
+/// Corrects where the last step has taken an atom. For one that is put elsewhere on purpose, `before` is the pose from
+/// which it comes. If its mass has been spread differently, that is as it would be by that alone, which is no motion.
+void DynAtomSetPose(DynHandle atom, const PhPose& pose, const std::optional<PhPose>& before = {});
 
-/// What changes the pose of an atom at once.
-enum class DynShift {
-    kBody,      ///< The body is put elsewhere. What it is only tilted by, or lifted, counts as a correction.
-    kPlatform,  ///< The same, but it takes along by friction whatever was not put elsewhere together with it.
-    kMass,      ///< Its mass is spread differently, and its shapes stay where they are.
-};
-
-/// For an atom that is put elsewhere on purpose, and not just corrected: friction will hold it there, and not draw it
-/// back to where it held it before.
-void DynAtomHoldAt(DynHandle atom, const PhPose& formerPose, const PhPose& newPose, DynShift shift);
+/// For an atom that is put elsewhere on purpose, and not just corrected, or whose mass is spread differently: friction
+/// will hold it there, and not draw it back to where it held it before.
+void DynAtomHoldAt(DynHandle atom, const PhPose& formerPose, const PhPose& newPose);
 
 /// The type of the value selects the property.
 void DynAtomSetVec(DynHandle atom, const DynInverseMass& value);
@@ -102,14 +94,6 @@ enum class DynAtomInt : uint32_t {
     kSolverIterationCount = 8,
     kCcdActive = 9,     ///< Keeps the rotation of one step just under a quarter turn, so that it can be swept.
     kFrozenTurns = 10,  ///< Bits 0 to 2: it cannot turn about x, y and z of the world, as if bearings held it.
-    kHold = 12,         ///< A `DynHold`.
-};
-
-/// Whether a script puts an atom where it wants it. What is held in the air bears all, and its joints draw it nowhere.
-enum class DynHold : uint32_t {
-    kNone,
-    kInAir,
-    kDriven,  ///< It is only put farther, as a car is. It feels its load, which may bring it to a halt.
 };
 
 enum class DynAtomFloat : uint32_t { kContactReportThreshold = 11 };

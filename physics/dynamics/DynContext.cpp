@@ -69,11 +69,6 @@ void DynContextSetGravity(DynHandle handle, const PhVec3& gravity) {
     context->dynamics.settings.gravity = gravity.length();
 }
 
-void DynContextSetFrameSteps(DynHandle handle, float steps) {
-    SimContext* context = DynContextLookup(handle, __func__);
-    if (context) context->changes.frameStepsAfter(context->changes.dynamicsStamp) = steps;
-}
-
 DynHandle DynContextUpdateManagers(DynHandle handle) {
     SimContext* context = DynContextLookup(handle, __func__);
     return context ? context->updateManagers() : kDynNoHandle;

@@ -86,10 +86,6 @@ DynHandle DynBroadPhaseUpdate(DynHandle context);
 /// Tells which way things settle. It pulls nothing: that is up to the atoms' accelerations.
 void DynContextSetGravity(DynHandle context, const PhVec3& gravity);
 
-/// For the next update: the time of the frames in which scripts have moved things since the last one, in steps. A host
-/// without frames need not tell.
-void DynContextSetFrameSteps(DynHandle context, float steps);
-
 /// Generates contacts for every active contact manager whose shapes moved or changed.
 DynHandle DynContextUpdateManagers(DynHandle context);
 

@@ -51,11 +51,6 @@ public:
     /// Wakes nobody.
     void setGravity(const PhVec3& value);
 
-    /// How far the last static actor that was moved since the last step has gone. Tells when the whole world is
-    /// shifted.
-    const PhVec3& getGroundShift() const { return groundShift; }
-    void noteGroundShift(const PhVec3& shift) { groundShift = shift; }
-
     /// May be changed between simulate calls.
     SceneCallbacks& getCallbacks() { return callbacks; }
     const SceneCallbacks& getCallbacks() const { return callbacks; }
@@ -114,13 +109,6 @@ public:
     /// The length of one substep, in seconds. With 0, substeps do nothing.
     void setTimestep(float seconds);
     float getTimestep() const { return timestep; }
-    /// See `PhScene`.
-    void setFrameSteps(float steps) {
-        if (steps > 0) frameStart = simulatedTime;
-        DynContextSetFrameSteps(fwScene.getContext(), steps);
-    }
-    /// The simulated time before the first step of the frame. Later than all if nobody tells of frames.
-    double getFrameStart() const { return frameStart; }
     /// `callTime` is how long the user's forces act. It may differ from the length of the substeps that are due now.
     /// After those, `carriedTime` is left until the time to which the user has moved his kinematic bodies.
     void runSubsteps(uint32_t count, float callTime, float carriedTime, FunctionRef<void()> betweenSubsteps = [] {});
@@ -224,7 +212,6 @@ private:
     PhScene* owner;
     PhSceneLimits limits;
     PhVec3 gravity;
-    PhVec3 groundShift;
     SceneCallbacks callbacks;
     bool perPointFriction;
     bool hardwareScene;
@@ -270,7 +257,6 @@ private:
     uint32_t substepCount = 0;  ///< Of the last simulate call.
     int32_t stepStamp = 1;
     double simulatedTime = 0;
-    double frameStart = std::numeric_limits<double>::infinity();
     uint64_t totalSubsteps = 0;
     std::optional<uint32_t> appliedParameters;  ///< The table's change count when it was last applied.
     bool refreshAllPairs = false;

@@ -147,14 +147,11 @@ void Scene::runSubstep(const SubstepTime& time) {
 }
 
 void Scene::sendMovedBodies(const SubstepTime& time) {
-    // What a platform takes along depends on what was put elsewhere with it.
-    for (Body* body : movedBodies.all()) body->sendPoseAndVelocity();
     for (Body* body : movedBodies.all()) {
         body->applyKinematicTarget(time);
         body->sendPoseAndVelocity();
     }
     movedBodies.clear();
-    groundShift = {};
 }
 
 void Scene::flushBroadPhase() {

@@ -48,11 +48,6 @@ public:
     virtual void setGlobalOrientation(const PhMat33& orientation) = 0;
     virtual void setGlobalOrientationQuat(const PhQuat& orientation) = 0;
     virtual PhMat34 getGlobalPose() const = 0;
-    /// To be called before a script puts a dynamic body elsewhere. `way` is from where the script sees the body, which
-    /// need not be where it is, and `wayInAll` from where it was put `seconds` before. Both leave out how far something
-    /// took it along, say the ferry on which a hero runs. Returns whether the script holds it at a height, rather than
-    /// adding to that.
-    virtual bool notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds) = 0;
     virtual PhVec3 getGlobalPosition() const = 0;
     virtual PhMat33 getGlobalOrientation() const = 0;
     virtual PhQuat getGlobalOrientationQuat() const = 0;

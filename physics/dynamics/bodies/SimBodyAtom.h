@@ -1,10 +1,6 @@
 #pragma once
 
-#include <memory>
-
 #include "physics/dynamics/DynAtom.h"
-#include "physics/dynamics/bodies/SimTow.h"
-#include "physics/dynamics/bodies/SimTrail.h"
 #include "physics/dynamics/broadphase/SimVolumeSet.h"
 #include "physics/dynamics/constraints/SimConstraintList.h"
 #include "physics/dynamics/context/SimObject.h"
@@ -23,9 +19,6 @@ public:
         SimBodyAtom* last = nullptr;  ///< Of a root only, as is `size`.
         uint32_t size = 0;
         SimSolverBody* solverBody = nullptr;  ///< Valid while the island is being solved; null for a lone atom.
-        SimTow* tow = nullptr;                ///< How joints see it; null for what moves as its velocity says.
-        SimBodyAtom* tower = nullptr;         ///< The one that has it in tow, over any number of joints.
-        SimBodyAtom* nextTowed = nullptr;     ///< While those are being found.
     };
 
     using SimObject::SimObject;
@@ -35,80 +28,16 @@ public:
     const PhPose& getPose() const { return pose; }
     const PhMat34& getFrame() const { return frame; }  ///< The pose as a matrix.
     SimStamp getPoseStamp() const { return changes.poseStamps[getIndex()]; }
-    /// See `DynAtomSetPose`.
-    void setPose(const PhPose& newPose, const PhVec3& ownWay, const PhPose& before);
+    /// Corrects where the last step has taken it.
+    void setPose(const PhPose& newPose) { putFrom(pose, newPose); }
+    /// The same for what is put elsewhere on purpose. It has come from `before`, and its mass may also have been spread
+    /// differently since.
+    void put(const PhPose& before, const PhPose& newPose);
+    /// Whether that was since the last step.
+    bool wasPut() const { return putStamp == changes.dynamicsStamp; }
 
-    /// How far the last step took and turned it, and how far it was put since. Zero for what rests, and for a platform
-    /// that was put elsewhere.
+    /// How far it went and turned in the last step and by being put elsewhere since. Zero for what rests.
     DynVelocity getLastMotion() const { return hasJustMoved() ? lastMotion : DynVelocity(); }
-
-    /// Whether it moves only by being put elsewhere. What has a mass is held by it, and a belt that is set back moves
-    /// on with a velocity of its own.
-    bool isMovedByScript() const {
-        return inverseMass.mass == 0 && velocity.linear.isZero() && velocity.angular.isZero();
-    }
-
-    /// Whether it has been put elsewhere since the last step. A shift that is shorter than the way of that step only
-    /// corrects it: an axis is frozen, say, or a script keeps the body within bounds.
-    bool wasPutElsewhere() const { return wasPut && hasJustMoved(); }
-
-    /// Whether it was put about as far a moment before. Then it may be on its way, even if that is far.
-    bool isPutOn() const { return goesOn; }
-
-    /// Where it was before it was put where it is, if that was since the last step; else null.
-    const PhPose* getFormerPose() const { return putStamp == changes.dynamicsStamp ? &formerPose : nullptr; }
-
-    /// How far it was put elsewhere in a step. Only the latest such way is known.
-    PhVec3 getShiftIn(SimStamp step) const { return putStamp == step ? putShift : PhVec3(); }
-    /// How much of that it has gone by itself, and not as a part of what it stands on.
-    PhVec3 getOwnWayIn(SimStamp step) const { return putStamp == step ? putOwnWay : PhVec3(); }
-
-    /// Where a script has lately put it, if it has no mass.
-    const SimTrail& getTrail() const { return trail; }
-
-    void setHold(DynHold newHold);
-
-    /// To be called in every step, once the stamp is that of the step.
-    void updateTow(float inverseDt);
-    /// Whether it has a mass, and yet takes along what hangs on it as a platform would.
-    bool isTower() const { return island.tow && hold != DynHold::kNone && inverseMass.mass != 0; }
-    /// To be called for a tower once that is known of all bodies of its island. What is towed does not push it: a car
-    /// would be driven ever faster by the wheels that touch its sides.
-    void findTowed();
-    bool isTowedBy(const SimBodyAtom& other) const { return awake && island.tower == &other; }
-
-    /// Whether a script drives it, or what takes it along, as it would a car. Until the solver is done, it then has the
-    /// speed at which the script puts it farther. So it stands on its wheels, and what is in its trailers' way stops
-    /// it.
-    bool isDriven() const { return awake && island.tow && island.tow->isDrive; }
-    /// The same for what has no joints. It is driven only while it pushes a load.
-    bool isDrivenAlone() const { return isDriven() && constraints.empty(); }
-    /// Whether it only hangs on what is driven, as a wheel does that is no child of its car.
-    bool isDrawn() const { return awake && island.tower && !isDriven() && island.tower->isDriven(); }
-    void startDrive();
-    void endDrive(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
-    /// How the script moves a point of it in a step like this one.
-    DynVelocity getDriveAt(const PhVec3& point) const;
-    bool isOfOneVehicleWith(const SimBodyAtom& other) const {
-        return isTowedBy(other) || other.isTowedBy(*this) || (island.tower && other.isTowedBy(*island.tower));
-    }
-    /// Whether it was put elsewhere right before the running step. Like the next one, only for use in a step.
-    bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
-    /// The same for what a script moves on. Who keeps a body in the plane of a flat game hardly moves it.
-    bool wasJustPutFarther() const;
-    /// Whether what touches it bears it as the ground does. The normal points towards it.
-    bool isBorneAlong(const PhVec3& normal) const {
-        constexpr float kSteepest = 0.2f;
-        return -dot(acceleration.linear.unit(), normal) >= kSteepest;
-    }
-    /// Whether a car that touches it takes it along or pushes it: no script has put it farther since the car.
-    bool isLoadOf(const SimBodyAtom& car) const {
-        return inverseMass.mass != 0 && (wasPutBefore(car) || putShift.lengthSquared() < square(kLeastWay));
-    }
-    /// Whether the other was put elsewhere later than this one, if this one ever was.
-    bool wasPutBefore(const SimBodyAtom& other) const { return putStamp < other.putStamp; }
-    /// Whether the other was put elsewhere together with this one, as if they were one body.
-    bool wasPutAlongWith(const SimBodyAtom& other) const;
 
     /// To be called when it has been tied to another atom, or is no longer.
     void invalidateIslands() const { changes.islandsAreStale = true; }
@@ -118,7 +47,7 @@ public:
     DynSpeedLimits getMaxVelocity() const;
     void setMaxVelocity(const DynSpeedLimits& limits);
 
-    /// Applies acceleration, damping and the speed limits, and lets a drive that was held up gain speed.
+    /// Applies acceleration, damping and the speed limits.
     void updateVelocity(const SimStepSettings& step);
     /// What its angular velocity would then be if the torque had met this inverse inertia.
     PhVec3 getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const;
@@ -143,8 +72,6 @@ public:
     bool sleepRequested = false;
     bool ccdActive = false;
     uint8_t frozenTurns = 0;  ///< See `DynAtomInt::kFrozenTurns`.
-    bool isTaken = false;     ///< By a script, which puts it farther together with what would tow it.
-    DynHold hold{};           ///< Changed through `setHold`.
 
     IslandFields island;
     SimConstraintList constraints;
@@ -153,12 +80,7 @@ public:
     DynVelocity velocity;  ///< Next to the pose, as the two are read together.
 
 private:
-    static constexpr float kLeastWay = 1e-3f;  ///< In metres and in radians.
-
-    bool pushesLoad() const;
-    void joinDrive(const SimBodyAtom& driven);
-    PhVec3 getDriveAhead() const;
-    bool goesOnBy(const PhVec3& shift) const;
+    void putFrom(const PhPose& before, const PhPose& newPose);
     bool hasJustMoved() const { return getPoseStamp() == changes.dynamicsStamp; }
     void moveTo(const PhPose& newPose, LowBitMap& changedVolumes);
     PhQuat rotationOver(PhVec3 angularVelocity, float dt) const;
@@ -168,17 +90,9 @@ private:
     PhPose pose;
     PhMat34 frame;
     DynVelocity lastMotion;
-    bool wasPut = false;
-    bool goesOn = false;
-    SimStamp putStamp = 0;  ///< Of the step after which `setPose` was called last.
+    SimStamp putStamp = 0;  ///< Of the step after which it was last put elsewhere.
     float maxLinearSpeedSquared = 0;
     float maxAngularSpeedSquared = 0;
-    PhPose formerPose;
-    PhVec3 putShift;
-    PhVec3 putOwnWay;
-    SimTrail trail;
-    PhPose heldPose;  ///< In the last step.
-    std::unique_ptr<SimTow> ownTow;
 };
 
 inline constexpr PhPose kSimWorldPose;

@@ -10,7 +10,6 @@ void SimBodyShape::init(SimBodyAtom* owningAtom, SimShape& placedShape, const Ph
     atom = owningAtom;
     shape = &placedShape;
     localPose = pose;
-    trail.clear();
     setLocalPose(pose);
 }
 
@@ -29,45 +28,23 @@ void SimBodyShape::setAtom(SimBodyAtom* newAtom) {
 
 void SimBodyShape::setLocalPose(const PhPose& pose) {
     if (std::exchange(stamp, changes.managerStamp) != changes.managerStamp) formerPose = localPose;
-    if (pose != localPose) trail.add(changes, localPose);
     localPose = pose;
     atAtom = atom && pose == PhPose();
     changes.contactsAreStale = true;
     volumes.markChanged(changes.changedVolumes);
 }
 
-PhVec3 SimBodyShape::getShiftAt(const PhVec3& point, SimStamp managerStamp) const {
-    if (!wasPut(managerStamp)) return {};
+SimBodyShape::Motion SimBodyShape::getLastMotion() const {
+    Motion motion;
+    if (atom) {
+        const auto& [way, rotation] = atom->getLastMotion();
+        motion = {atom->getPose().p, way, rotation};
+    }
+    if (!wasPutOnAtom()) return motion;
     const PhPose pose = SimPoseOf(atom) * localPose;
-    const PhPose before = getPoseBefore(managerStamp);
-    // A ferry that waits would seem to creep by what is rounded.
-    return before == pose ? PhVec3() : point - before.transform(pose.inverseTransform(point));
-}
-
-PhVec3 SimBodyShape::getTurn(SimStamp managerStamp) const {
-    if (!wasPut(managerStamp)) return {};
-    return rotationBetween(getPoseBefore(managerStamp).q, (SimPoseOf(atom) * localPose).q);
-}
-
-bool SimBodyShape::isOnItsWay() const {
-    const auto isOnWay = [this](const SimTrail& ofOne) {
-        return ofOne.isOnItsWay(changes.dynamicsStamp, changes.stepsPerUsual);
-    };
-    return isOnWay(trail) || (atom && isOnWay(atom->getTrail()));
-}
-
-PhPose SimBodyShape::getPoseIn(SimStamp dynamicsStamp) const {
-    const PhPose& place = trail.getPoseIn(dynamicsStamp, localPose);
-    return atom ? atom->getTrail().getPoseIn(dynamicsStamp, atom->getPose()) * place : place;
-}
-
-PhVec3 SimBodyShape::getWayIn(SimStamp dynamicsStamp, const PhVec3& place) const {
-    return getPoseIn(dynamicsStamp).transform(place) - getPoseIn(dynamicsStamp - 1).transform(place);
-}
-
-PhPose SimBodyShape::getPoseBefore(SimStamp managerStamp) const {
-    const PhPose* formerAtomPose = atom ? atom->getFormerPose() : nullptr;
-    return (formerAtomPose ? *formerAtomPose : SimPoseOf(atom)) * (stamp > managerStamp ? formerPose : localPose);
+    const PhPose before = SimPoseOf(atom) * formerPose;
+    return {pose.p, motion.way + cross(motion.rotation, pose.p - motion.center) + pose.p - before.p,
+            motion.rotation + rotationBetween(before.q, pose.q)};
 }
 
 void SimBodyShape::addVolume(uint16_t volume) {

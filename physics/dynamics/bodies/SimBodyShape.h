@@ -35,28 +35,23 @@ public:
                shape->getStamp() > managerStamp;
     }
 
-    /// Whether it, or its atom, was put where it is since the last step. The stamp is that of the manager which asks.
-    bool wasPut(SimStamp managerStamp) const { return stamp > managerStamp || (atom && atom->getFormerPose()); }
+    /// Whether it, or its atom, was put elsewhere since the last step.
+    bool wasPut() const { return wasPutOnAtom() || (atom && atom->wasPut()); }
 
-    /// How far that has taken what is now at a point of the world.
-    PhVec3 getShiftAt(const PhVec3& point, SimStamp managerStamp) const;
-    /// How far that has turned it.
-    PhVec3 getTurn(SimStamp managerStamp) const;
-
-    /// Whether a script puts it or its atom elsewhere time and again.
-    bool isOnItsWay() const;
-    /// Where it was in the world in one of the last steps, if so.
-    PhPose getPoseIn(SimStamp dynamicsStamp) const;
-    /// How far that has taken a place on it in that step.
-    PhVec3 getWayIn(SimStamp dynamicsStamp, const PhVec3& place) const;
+    /// How a rigid motion has taken it to where it is: that of the last step, and by being put elsewhere since.
+    struct Motion {
+        PhVec3 center{};    ///< Of the turn.
+        PhVec3 way{};       ///< Of what is there now.
+        PhVec3 rotation{};  ///< The axis times the angle.
+    };
+    Motion getLastMotion() const;
 
     /// Makes a broad-phase volume follow this body shape.
     void addVolume(uint16_t volume);
     void removeVolume(uint16_t volume);
 
 private:
-    /// Where it was in the world before it was put where it is.
-    PhPose getPoseBefore(SimStamp managerStamp) const;
+    bool wasPutOnAtom() const { return stamp + 1 == changes.managerStamp && formerPose != localPose; }
 
     SimBodyAtom* atom = nullptr;
     SimShape* shape = nullptr;
@@ -65,7 +60,6 @@ private:
     SimStamp stamp = 0;
     SimVolumeSet volumes;
     PhPose formerPose;  ///< The local pose before `stamp` last changed.
-    SimTrail trail;
 };
 
 }  // namespace ph

@@ -1,7 +1,6 @@
 #include "physics/dynamics/bodies/SimDynamics.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "physics/dynamics/contacts/SimNarrowPhase.h"
 #include "physics/dynamics/solver/SimSolverCore.h"
@@ -43,15 +42,6 @@ void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
     }
 }
 
-void startTowing(SimBodyAtom& root) {
-    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
-        if (atom->isTower()) atom->findTowed();
-    }
-    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
-        if (atom->isDriven()) atom->startDrive();
-    }
-}
-
 void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
     // An atom that is tied to nothing has skipped the solver.
     if (!root.island.solverBody) return root.integrate(root.velocity, dt, changedVolumes);
@@ -61,17 +51,12 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
         if (body.isJointed) {
             const PhVec3 formerSpeed = atom->velocity.linear - atom->acceleration.linear * dt;
             const PhVec3 gain = toVec3(body.velocity.linear) - formerSpeed;
-            atom->gain = atom->isPushedLike(gain) || atom->isDriven() ? PhVec3() : gain;
+            atom->gain = atom->isPushedLike(gain) ? PhVec3() : gain;
         }
         atom->velocity = toDynVelocity(body.velocity);
         atom->solvedInverseMass = body.inverseMass.mass;
         atom->givenBack = body.givenBack;
-        const DynVelocity motion = toDynVelocity(body.integrationVelocity);
-        if (atom->isDriven()) {
-            atom->endDrive(motion, dt, changedVolumes);
-        } else {
-            atom->integrate(motion, dt, changedVolumes);
-        }
+        atom->integrate(toDynVelocity(body.integrationVelocity), dt, changedVolumes);
     }
 }
 
@@ -79,18 +64,12 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
 
 void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     ++changes.dynamicsStamp;
-    changes.frameStepsAfter(changes.dynamicsStamp) = 1;
     // A longer step adds to the push of a weight, but not to that of a blow.
     constexpr float kMostGrowth = 2.5f;
     settings.forceScale = settings.dt != 0 ? std::min(dt / settings.dt, kMostGrowth) : 0;
     settings.impulseScale = std::min(settings.forceScale, 1.0f);
-    changes.stepLengthChanged = dt < settings.dt / 2 || dt > settings.dt * 2;
-    if (changes.stepLengthChanged) changes.steadySince = changes.dynamicsStamp;
     settings.dt = changes.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
-    constexpr float kUsualStep = 0.02f;
-    const float stepsPerUsual = std::round(kUsualStep * settings.inverseDt);
-    changes.stepsPerUsual = static_cast<uint32_t>(std::clamp<float>(stepsPerUsual, 1, kMostStepsPerUsual));
     {
         const SimProfiler::Scope timed(profiler, SimProfiler::kIslandGeneration);
         if (islands.update(narrowPhase)) listBatches();
@@ -138,15 +117,11 @@ void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
     if (root.constraints.empty() && root.managers.empty()) return root.updateVelocity(settings);
 
     uint32_t iterationCount = 0;
-    bool hasTower = false;
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         atom->updateVelocity(settings);
-        atom->updateTow(settings.inverseDt);
-        hasTower |= atom->isTower();
         atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
     }
-    if (hasTower) startTowing(root);
     buildIslandRows(root, solver.getRowContext());
     solver.endIsland(iterationCount);
 }

@@ -11,7 +11,6 @@ void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom*
     properties = desc;
     accumulator = {};
     lastAxis = {};
-    tows = {};
     attach(first, second, &SimBodyAtom::constraints);
 }
 
@@ -19,9 +18,7 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     const SimSolverImpulseAccumulator last = std::exchange(accumulator, {});
     if (properties.kind == DynCustomKind::kNone) return;
 
-    tows.update(getAtom0(), getAtom1());
     auto& row = beginRun<SimSoftRow>(context, properties.dominance0, properties.dominance1);
-    tows.applyTo(row.pair);
     setAxis(row);
     if (!row.isAngular) {
         const PhVec3 arm0 = SimFrameOf(getAtom0()).rotate(properties.anchor0);
@@ -37,26 +34,12 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     }
     lastAxis = axis;
     row.targetVelocity = properties.targetVelocity;
-    // A motor has none.
-    if (row.error = properties.positionError; row.error != 0) row.error -= wayAhead(row, context.step.dt);
+    row.error = properties.positionError;
     row.minImpulse = properties.minImpulse;
     row.maxImpulse = properties.maxImpulse;
     row.result = properties.accumulateImpulse || properties.carriesLoad ? &accumulator : nullptr;
     row.springStart = properties.springStart;
     if (!isRigid) row.soften(properties.spring, properties.damping, context.step);
-}
-
-/// What its sides are put farther by a script in every step has already been done when the error is measured.
-float SimCustomConstraint::wayAhead(const SimSoftRow& row, float dt) const {
-    const auto speedOf = [&](const SimTow* tow, const PhVec3& axis, const SimSolverVelocity& direction) {
-        if (!tow) return 0.0f;
-        const PhVec3 angular = toVec3(tow->body.velocity.angular);
-        if (row.isAngular) return dot(angular, tow->frame.rotate(axis));
-        return dot(toVec3(tow->body.velocity.linear), toVec3(direction.linear)) +
-               dot(angular, toVec3(direction.angular));
-    };
-    return (speedOf(tows[0], properties.axis0, row.direction0) - speedOf(tows[1], properties.axis1, row.direction1)) *
-           dt;
 }
 
 void SimCustomConstraint::setAxis(SimSoftRow& row) const {

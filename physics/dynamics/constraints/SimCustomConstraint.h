@@ -2,7 +2,6 @@
 
 #include "physics/dynamics/DynCustomConstraint.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
-#include "physics/dynamics/constraints/SimTowedSides.h"
 #include "physics/dynamics/solver/rows/SimSoftRow.h"
 
 namespace ph {
@@ -24,10 +23,8 @@ public:
 
 private:
     void setAxis(SimSoftRow& row) const;
-    float wayAhead(const SimSoftRow& row, float dt) const;
 
     SimSolverImpulseAccumulator accumulator;
-    SimTowedSides tows;
     PhVec3 lastAxis;  ///< Of side 0, in the world, as its owner may choose another at every step.
 };
 

@@ -45,37 +45,6 @@ int laneOfLeast(Float4 values) {
     return std::countr_zero(laneBits(values == least)) % 8;
 }
 
-/// What hangs on a body that a script holds does not pull at it, and so must not push it either.
-bool hangsOn(const SimBodyAtom* load, const SimBodyAtom* tower) {
-    return load && tower && load->isTowedBy(*tower) && !tower->isDriven();
-}
-
-/// How much farther a script has put the first of two parts of a vehicle than the other, which follows in this step.
-float findLead(const SimBodyAtom& atom0, const SimBodyAtom& atom1, const PhVec3& point, const PhVec3& normal,
-               float dt) {
-    return dot(atom0.getDriveAt(point).linear - atom1.getDriveAt(point).linear, normal) * dt;
-}
-
-/// Hardly any body is, so the others cost next to nothing.
-inline bool isOfVehicle(const SimBodyAtom* atom) {
-    return atom && (atom->island.tow || atom->island.tower) && (atom->isDriven() || atom->isDrawn());
-}
-
-/// How fast a car draws one of its wheels or trailers into what that can get over, such as a kerb.
-float findClimb(const SimBodyAtom* atom, const PhVec3& point, const PhVec3& normal) {
-    if (!atom || !atom->isDrawn() || !atom->isBorneAlong(normal)) return 0;
-    return std::max(-dot(atom->island.tower->getDriveAt(point).linear, normal), 0.0f);
-}
-
-/// Whether a car takes along or pushes what no script puts farther, such as a crate that lies in it or in its way.
-bool isLoad(const SimBodyAtom* load, const SimBodyAtom* car, const PhVec3& normal) {
-    return load && car && load->isLoadOf(*car) && !car->isBorneAlong(normal);
-}
-
-bool areOneVehicle(const SimBodyAtom* atom0, const SimBodyAtom* atom1) {
-    return atom0 && atom1 && (atom0->isDriven() || atom1->isDriven()) && atom0->isOfOneVehicleWith(*atom1);
-}
-
 }  // namespace
 
 void SimContactCallbackPatch::beginContacts() {
@@ -234,54 +203,25 @@ void SimContactCallbackPatch::lostTouch() {
     patches.clear();
 }
 
-void SimContactCallbackPatch::moveHold(int atom, const PhPose& change, DynShift shift) {
+void SimContactCallbackPatch::moveHold(int atom, const PhPose& change) {
     const auto member = atom == 0 ? &LocalPair::in0 : &LocalPair::in1;
     for (PersistentPatch& patch : patches) {
-        const PhPose moved = shift == DynShift::kMass ? change : slideOf(change, patch.localNormal.*member);
-        for (LocalPair& anchor : patch.anchors) anchor.*member = moved.transform(anchor.*member);
-        patch.localNormal.*member = moved.rotate(patch.localNormal.*member);
+        for (LocalPair& anchor : patch.anchors) anchor.*member = change.transform(anchor.*member);
+        patch.localNormal.*member = change.rotate(patch.localNormal.*member);
     }
 }
 
 void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
-    const bool hasVehicle = isOfVehicle(manager->getAtom0()) || isOfVehicle(manager->getAtom1());
-    if (hasVehicle && isBuiltIn(context.step.dt)) return;
     for (PersistentPatch& patch : patches) {
         patch.idle = patch.groupCount == 0;
-        if (!patch.idle) buildPatchRows(context, patch, hasVehicle);
+        if (!patch.idle) buildPatchRows(context, patch);
     }
 }
 
-/// A car stands on the joints of its wheels. If these also pushed it where they are deep in its sides, they would shake
-/// it. But its trailer may not swing into it.
-bool SimContactCallbackPatch::isBuiltIn(float dt) const {
-    constexpr float kLeastDepths = 2;
-    const SimBodyAtom* atom0 = manager->getAtom0();
-    const SimBodyAtom* atom1 = manager->getAtom1();
-    if (!areOneVehicle(atom0, atom1)) return false;
-    const LowContact deepest = getDeepest();
-    const float lead = findLead(*atom0, *atom1, deepest.point, deepest.normal, dt);
-    return deepest.separation - lead < -kLeastDepths * manager->settings.contactDistance;
-}
-
-/// Friction as strong as a script's push would roll a low car over while it turns there.
-bool SimContactCallbackPatch::isPutIntoWall(const PersistentPatch& patch) const {
-    for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
-        for (const LowContactPoint& point : std::span(groups[index].points).first(groups[index].count)) {
-            if (manager->isPutIntoWall(patch.worldNormal, toVec3(point))) return true;
-        }
-    }
-    return false;
-}
-
-void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch, bool hasVehicle) {
+void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch) {
     const DynManagerDesc& settings = manager->settings;
-    const bool hasFriction =
-        (settings.staticFriction > 0 || settings.dynamicFriction > 0) && !(manager->hasShift() && isPutIntoWall(patch));
-    const SimBodyAtom* atom0 = manager->getAtom0();
-    const SimBodyAtom* atom1 = manager->getAtom1();
-    auto& run = manager->beginRun<SimPatch>(context, hangsOn(atom1, atom0) ? 0 : settings.dominance0,
-                                            hangsOn(atom0, atom1) ? 0 : settings.dominance1);
+    const bool hasFriction = settings.staticFriction > 0 || settings.dynamicFriction > 0;
+    auto& run = manager->beginRun<SimPatch>(context, settings.dominance0, settings.dominance1);
     run.normal = toFloat4(patch.worldNormal);
     for (size_t i = 0; i < run.anchors.size(); ++i) {
         const LocalPair& anchor = patch.anchors[i < patch.anchorCount ? i : 0];
@@ -289,7 +229,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     }
     run.anchorCount = hasFriction ? patch.anchorCount : 0;
     run.contactDistance = settings.contactDistance;
-    run.maxPartingSpeed = manager->getMaxPartingSpeed(patch.worldNormal, context.step);
+    run.maxPartingSpeed = manager->getMaxPartingSpeed(context.step);
     run.staticFriction = settings.staticFriction;
     run.dynamicFriction = settings.dynamicFriction;
     run.restitution = settings.restitution;
@@ -301,34 +241,6 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         if (!hasFriction) patch.slipped = true;  // And no row will tell.
     }
 
-    float lead = 0;
-    run.carrying = SimPatch::Carrying{};
-    if (manager->isCarrying()) {
-        const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
-        const auto [linear, angular] = manager->getCarryingVelocity(firstPoint, context.step.inverseDt);
-        run.carrying = {toFloat4(linear), toFloat4(angular)};
-        lead = manager->getCarrierLead(patch.worldNormal);
-    }
-
-    if (hasVehicle) {
-        const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
-        if (areOneVehicle(atom0, atom1)) {
-            lead = findLead(*atom0, *atom1, firstPoint, patch.worldNormal, context.step.dt);
-            run.maxPartingSpeed = SimMaxPartingSpeed(context.step, settings.contactDistance);
-        } else {
-            // To the ground and all else but its load it is already where the script has put it.
-            const bool hasLoad = isLoad(atom1, atom0, patch.worldNormal) || isLoad(atom0, atom1, -patch.worldNormal);
-            const DynVelocity drive0 = atom0 && !hasLoad ? atom0->getDriveAt(firstPoint) : DynVelocity();
-            const DynVelocity drive1 = atom1 && !hasLoad ? atom1->getDriveAt(firstPoint) : DynVelocity();
-            // And so are its wheels to a kerb, which else would throw them up.
-            const float climb =
-                findClimb(atom0, firstPoint, patch.worldNormal) + findClimb(atom1, firstPoint, -patch.worldNormal);
-            run.maxPartingSpeed += climb;
-            run.carrying.velocity += toFloat4(drive1.linear - drive0.linear + patch.worldNormal * climb);
-            run.carrying.angularVelocity += toFloat4(drive1.angular - drive0.angular);
-        }
-    }
-
     LowContactPoint least{};
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         ContactGroup& group = groups[index];
@@ -336,16 +248,13 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         for (const LowContactPoint& point : group.points) least = minimum(least, point);
         auto& row = context.rows.appendRow<SimPatchGroup>();
         row.points = group.points;
-        if (lead != 0) {
-            for (LowContactPoint& point : row.points) point[3] -= lead;
-        }
         row.startImpulses = std::bit_cast<Float4>(group.impulses);
         row.normal = group.normal;
         row.gap = group.gap;
         row.count = group.count;
         row.impulses = &group.impulses;
     }
-    const float excess = lead - least[3] - settings.contactDistance;
+    const float excess = -least[3] - settings.contactDistance;
     context.settlingPasses =
         std::max(context.settlingPasses, SimSettlingPasses(excess, settings.contactDistance, context.step.dt));
 }

@@ -19,7 +19,7 @@ public:
     void endContacts() override;
     void lostTouch() override;
     void rest() override { dropDescriptions(); }
-    void moveHold(int atom, const PhPose& change, DynShift shift) override;
+    void moveHold(int atom, const PhPose& change) override;
     void buildRows(const SimRowContext& context) override;
     bool hasPressed() const override;
     void prefetch() const override;
@@ -81,9 +81,7 @@ private:
     PersistentPatch& patchFor(const PhVec3& normal);
     void addRegion(uint32_t firstGroup, uint32_t endGroup);
     void chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const;
-    bool isBuiltIn(float dt) const;
-    bool isPutIntoWall(const PersistentPatch& patch) const;
-    void buildPatchRows(const SimRowContext& context, PersistentPatch& patch, bool hasVehicle);
+    void buildPatchRows(const SimRowContext& context, PersistentPatch& patch);
 
     LowArray<ContactGroup> groups;
     LowArray<PersistentPatch> patches;

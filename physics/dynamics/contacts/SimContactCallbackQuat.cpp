@@ -29,11 +29,10 @@ void SimContactCallbackQuat::lostTouch() {
     isPassing = false;
 }
 
-void SimContactCallbackQuat::moveHold(int atom, const PhPose& change, DynShift shift) {
+void SimContactCallbackQuat::moveHold(int atom, const PhPose& change) {
     for (LowContactAnchor& anchor : anchors) {
-        const PhPose moved = shift == DynShift::kMass ? change : slideOf(change, anchor.localNormal[atom]);
-        anchor.localPoint[atom] = moved.transform(anchor.localPoint[atom]);
-        anchor.localNormal[atom] = moved.rotate(anchor.localNormal[atom]);
+        anchor.localPoint[atom] = change.transform(anchor.localPoint[atom]);
+        anchor.localNormal[atom] = change.rotate(anchor.localNormal[atom]);
     }
 }
 
@@ -49,7 +48,7 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         contact.targetVelocity = {};
         if (contact.maxImpulse != 0) isPassing = false;
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
-        row.maxPartingSpeed = manager->getMaxPartingSpeed(toVec3(row.normal), context.step);
+        row.maxPartingSpeed = manager->getMaxPartingSpeed(context.step);
         const float contactDistance = manager->settings.contactDistance;
         context.settlingPasses =
             std::max(context.settlingPasses, SimSettlingPasses(-row.error, contactDistance, context.step.dt));

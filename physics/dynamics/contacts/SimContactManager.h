@@ -1,11 +1,9 @@
 #pragma once
 
-#include <memory>
 #include <optional>
 
 #include "physics/dynamics/DynManager.h"
 #include "physics/dynamics/bodies/SimBodyShape.h"
-#include "physics/dynamics/bodies/SimTravel.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
 #include "physics/dynamics/contacts/SimContactCallback.h"
 #include "physics/foundation/LowPrefetch.h"
@@ -54,21 +52,8 @@ public:
     /// Whether the pair's contacts push its atoms in this step.
     bool responds() const { return active && touching && !settings.noResponse; }
 
-    /// Whether a script has put one of the two a little farther.
-    bool hasShift() const { return !shift.isZero(); }
-    /// Whether it was put into a wall of the world that touches it at a point. A kerb is lower than its centre.
-    bool isPutIntoWall(const PhVec3& normal, const PhVec3& point) const;
-
-    /// How fast the two may be parted along a normal to correct how deep they are in each other.
-    float getMaxPartingSpeed(const PhVec3& normal, const SimStepSettings& step) const;
-
-    /// Whether one of the two is a platform that a script puts a little farther in every step or frame. It takes the
-    /// other along, although its atom has no velocity.
-    bool isCarrying() const { return journey && journey->travel.isUnderWay() && !changes.stepLengthChanged; }
-    /// How fast the surface of the first then moves at a point of the world, as seen from the second.
-    DynVelocity getCarryingVelocity(const PhVec3& point, float inverseDt) const;
-    /// How much farther apart the two are along a normal than if it moved as evenly as it takes its load along.
-    float getCarrierLead(const PhVec3& normal) const;
+    /// How fast the two may be parted to correct how deep they are in each other.
+    float getMaxPartingSpeed(const SimStepSettings& step) const;
 
     /// Whether the contact method sees the two shapes in the other order.
     bool isSwapped() const { return method.swapped; }
@@ -93,34 +78,13 @@ public:
 private:
     friend class SimSeam;
 
-    /// That of the one that carries the other.
-    struct Journey : LowAllocateable {
-        bool isMovedAlong(const PhVec3& way, const PhVec3& ownWay, uint32_t stepsPerUsual);
-
-        SimTravel travel;
-        PhVec3 carriedFrom;  ///< Where the load was in the last step.
-        PhVec3 latestWay;
-        PhVec3 latestOwnWay;  ///< That of the load.
-        int equalPuts = 0;    ///< How many times running the load was put as far as its carrier.
-        int rests = 0;        ///< How many times running only the carrier was put farther.
-    };
-
     bool generate(SimThreadContext& thread, const SimGravity& gravity);
     bool isSettling(const SimGravity& gravity) const;
-    std::optional<LowMotion> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
+    std::optional<LowMotion> findMotion(const SimBodyShape& first, const SimBodyShape& second) const;
     /// Has the contact method begin anew.
     void forgetContacts(const PhVec3& overshoot);
-    /// At their deepest contact, since the manager's former stamp.
-    PhVec3 findShift(SimStamp formerStamp) const;
-    bool isTooFar(const PhVec3& way, bool goesOn) const;
-    bool isSentAway(const PhVec3& way) const { return isTooFar(way, getLoad() && getLoad()->isPutOn()); }
-    void updateTravel(bool wasPut);
-    void recallTravel();
-    bool isJump(const PhVec3& way, SimStamp step) const;
-    PhVec3 findCarrierWay() const;
-    DynVelocity findCarryingShift() const;
-    void moveHoldAlong();
-    /// Which of the two is pushed by the other. Its place is where shifts are measured.
+    bool hasJumped(const PhVec3& way) const;
+    /// Which of the two is pushed by the other.
     const SimBodyAtom* getLoad() const;
     const SimBodyShape& getCarrier() const { return getLoad() == getAtom1() ? *bodyShape0 : *bodyShape1; }
 
@@ -135,10 +99,9 @@ private:
     bool touching = false;
     bool isNearSeam = false;
     bool isBehind = false;
+    bool wasPut = false;  ///< One of the two was put elsewhere since the last step.
     float seamDepth = 0;  ///< How deep the load is in the floor at the foot of a ramp, while `SimSeam` lifts it on.
     PhVec3 slideIn;       ///< How the load slid into the other as they met, as seen from that; else 0. For `SimSeam`.
-    PhVec3 shift;         ///< How far the first was put into the second, or out of it, since the last step.
-    std::unique_ptr<Journey> journey;
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.
 };
 

@@ -113,13 +113,9 @@ bool SimSeam::leadsAside() const {
 
 /// How far the body went in the last step, as seen from the next piece, which may move and turn.
 PhVec3 SimSeam::findWay() const {
-    const PhVec3 way = body->getLastMotion().linear;
-    const SimBodyAtom* carrier = next.getCarrier().getAtom();
-    if (!carrier) return way;
-    const auto& [linear, turn] = carrier->getLastMotion();
-    if (linear.isZero() && turn.isZero()) return way - next.findCarrierWay();
-    const PhVec3 place = body->getPose().p - carrier->getPose().p;
-    return way - linear - (place - turnedBy(PhQuat(), -turn).rotate(place));
+    const auto& [center, way, turn] = next.getCarrier().getLastMotion();
+    const PhVec3 place = body->getPose().p - center;
+    return body->getLastMotion().linear - way - (place - turnedBy(PhQuat(), -turn).rotate(place));
 }
 
 /// How far the body has just come from beside, as seen from the piece. Nothing if it has rather come from above or

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 
@@ -12,8 +11,6 @@ namespace ph {
 
 /// A moment in a context's life. Work is redone only when something it depends on has a later stamp.
 using SimStamp = uint64_t;
-
-inline constexpr uint32_t kMostStepsPerUsual = 4;
 
 /// What the objects of one context share to announce their changes.
 struct SimChangeLog {
@@ -29,18 +26,6 @@ struct SimChangeLog {
     bool contactsAreStale = false;
 
     float dt = 0;  ///< Of the latest dynamics update.
-    /// Whether that was less than half as long as the one before, or more than twice as long.
-    bool stepLengthChanged = false;
-    SimStamp steadySince = 0;  ///< The `dynamicsStamp` of the last one for which that held.
-
-    /// How many steps take as long as a usual one of 0.02 s, up to `kMostStepsPerUsual`. What scripts move once per
-    /// frame is followed over so many times more steps, as frames get no shorter.
-    uint32_t stepsPerUsual = 1;
-
-    /// How long the frames were in which scripts have moved things between the dynamics update of a stamp and the next
-    /// one, in steps. Known for the latest updates.
-    float& frameStepsAfter(SimStamp step) { return frameSteps[step % frameSteps.size()]; }
-    std::array<float, 128> frameSteps{1, 1};
 
     /// An atom's sleep, or a tie between two atoms, changed since they were found. Atoms may ask for sleep on several
     /// threads at once.

@@ -44,7 +44,6 @@ void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAto
     lockImpulses = {};
     softImpulses = {};
     isNew = true;
-    tows = {};
     attach(first, second, &SimBodyAtom::constraints);
 }
 
@@ -59,18 +58,15 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
         layout.linearDriveActive || layout.angularDriveActive || layout.limitedLinearCount > 0 || layout.angularLimited;
     std::optional<SimD6SoftImpulses> lastImpulses;
     if (hasSoftRows) lastImpulses = std::exchange(softImpulses, {});
-    tows.update(getAtom0(), getAtom1());
-    const SimD6RowWriter writer{context, *this,        properties,   layout,       force,
-                                torque,  lockImpulses, lastImpulses, softImpulses, tows};
+    const SimD6RowWriter writer{context, *this,        properties,   layout,      force,
+                                torque,  lockImpulses, lastImpulses, softImpulses};
     // A weld holds up what is welded on. A new joint may have to take up as much at once.
     context.hasArm |= layout.isWeld || std::exchange(isNew, false);
-    const SimD6LinearRows linear(writer, tows[0] ? tows[0]->frame : SimFrameOf(getAtom0()),
-                                 tows[1] ? tows[1]->frame : SimFrameOf(getAtom1()));
+    const SimD6LinearRows linear(writer, SimFrameOf(getAtom0()), SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();
 
     if (layout.angularDriveActive || properties.gearRatio != 0 || layout.lockedAngularCount || layout.angularLimited) {
-        const SimD6AngularRows angular(writer, (tows[0] ? tows[0]->pose : SimPoseOf(getAtom0())).q,
-                                       (tows[1] ? tows[1]->pose : SimPoseOf(getAtom1())).q);
+        const SimD6AngularRows angular(writer, SimPoseOf(getAtom0()).q, SimPoseOf(getAtom1()).q);
         if (layout.angularDriveActive) angular.addDrives();
         if (properties.gearRatio != 0) angular.addGear();
         if (layout.angularLimited) angular.addLimits();

@@ -2,7 +2,6 @@
 
 #include "physics/dynamics/DynD6Joint.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
-#include "physics/dynamics/constraints/SimTowedSides.h"
 #include "physics/dynamics/solver/rows/SimSoftRow.h"
 
 namespace ph {
@@ -64,7 +63,6 @@ private:
     bool layoutIsStale = false;
     bool isNew = false;  ///< Whether it has yet to learn what it bears.
     SimD6Layout layout;
-    SimTowedSides tows;
     SimJointLoad force;
     SimJointLoad torque;
     SimLockImpulses lockImpulses;

@@ -5,7 +5,6 @@ namespace ph {
 template <class Run>
 Run& SimD6RowWriter::beginRun(SimJointLoad& load) const {
     Run& run = owner.beginRun<Run>(context, joint.dominance0, joint.dominance1);
-    tows.applyTo(run.pair);
     run.load = &load;
     run.relaxation = joint.solverExtrapolationFactor;
     return run;

@@ -20,7 +20,6 @@ struct SimD6RowWriter {
     SimLockImpulses& lockImpulses;
     const std::optional<SimD6SoftImpulses>& lastImpulses;  ///< Of a joint that has limits or drives.
     SimD6SoftImpulses& softImpulses;
-    const SimTowedSides& tows;
 
     bool is(int freedom, DynD6Motion motion) const { return joint.motions[freedom] == motion; }
 

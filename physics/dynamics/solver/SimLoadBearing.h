@@ -20,8 +20,6 @@ public:
         if (!pair.side0.isPushed || !pair.side1.isPushed) return false;
         const SimBodyAtom& atom = *pair.side0.atom;
         const SimBodyAtom& other = *pair.side1.atom;
-        // A light ball that a script drives against a heavy bag presses with more than its weight, but is no heavier.
-        if (atom.isDrivenAlone() || other.isDrivenAlone()) return false;
         return atom.solvedInverseMass != other.solvedInverseMass || atom.solvedInverseMass != atom.inverseMass.mass;
     }
 

@@ -9,7 +9,6 @@
 namespace ph {
 namespace {
 
-/// So has what a script draws along by its transform, and its wheels must still lift it onto a ramp.
 bool hasMass(const SimSolverSide& side) {
     return side.atom && side.atom->inverseMass.mass != 0;
 }

@@ -22,7 +22,6 @@ struct SimSolverBody {
     bool isOfArm : 1 = false;    ///< Whether its island has an arm.
     bool isJointed : 1 = false;  ///< Whether a joint or a wheel holds it.
     bool isPinned : 1 = false;   ///< Whether a joint holds it to what cannot move.
-    bool isEased : 1 = false;    ///< Whether it counts as lighter than it is, since it pushes on what has no room.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
     uint8_t frozenTurns = 0;     ///< The atom's.
     float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.

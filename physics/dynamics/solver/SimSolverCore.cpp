@@ -24,9 +24,6 @@ constexpr uint32_t kCorrectingPasses = 4;
 /// The least number of all passes for an arm that touches something. With fewer, what is welded of several parts would
 /// bounce off the ground. Deep contacts have passes of their own, and would push a gate out of its post for longer.
 constexpr uint32_t kStruckArmPasses = 8;
-/// The least number of all passes where a script puts a body into others. It takes so many until a car that pushes some
-/// more against a wall feels that.
-constexpr uint32_t kResistingPasses = 16;
 
 bool isOfJoint(const SimRun& run) {
     return run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
@@ -117,7 +114,7 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     firstBody = 0;
     bearingPasses = 0;
     settlingPasses = mostSettlingPasses = 0;
-    hasArm = hasUnmovable = hasPut = hasSqueezed = false;
+    hasArm = hasUnmovable = hasSqueezed = false;
     blocks.clear();
 }
 
@@ -128,7 +125,6 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
     body.inverseMass = atom.inverseMass;
     body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
     hasUnmovable |= !body.isMovable;
-    hasPut |= body.isMovable && atom.wasJustPut();
     body.frozenTurns = atom.frozenTurns;
     body.fallPerSize = fallPerSize(atom, step.dt);
     return body;
@@ -139,9 +135,8 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     bool hasJoint = false;
     size_t jointCount = 0;
     size_t runCount = 0;
-    const bool hasPushers = hasUnmovable || hasPut;
     const bool hasContact = settlingPasses > 0;
-    if (hasPushers) pushers.clear();
+    if (hasUnmovable) pushers.clear();
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
         ++runCount;
@@ -154,7 +149,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         if (hasContact) pivots.add(run);
     }
     if (hasJoint && hasContact) pivots.slowParting(runs, islandStart, step);
-    for (size_t offset = islandStart; hasPushers && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
+    for (size_t offset = islandStart; hasUnmovable && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         pushers.add(runs.at<SimRun>(offset), world);
     }
     // Joints have got rid of their corrections already.
@@ -167,13 +162,12 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
             std::max({iterationCount, countBurdenPasses(island), countFramePasses(island, jointCount, runCount)});
     }
     if (hasArm && hasContact && settlingPasses == 0) iterationCount = std::max(iterationCount, kStruckArmPasses);
-    if (hasPut && settlingPasses == kSimPartingPasses) iterationCount = std::max(iterationCount, kResistingPasses);
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
     if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {
         iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);
     }
 
-    const bool hasYielding = hasPushers && pushers.findYielding();
+    const bool hasYielding = hasUnmovable && pushers.findYielding();
     while (islandStart < runs.size()) {
         auto& run = runs.at<SimRun>(islandStart);
         // A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
@@ -182,10 +176,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
             settlingPasses = 0;
         }
         if (isOfJoint(run)) bearingPasses = std::max(bearingPasses, hasArm ? kArmPasses : kBearingPasses);
-        const SimSolverBody* yielding = hasYielding ? pushers.getYielding(run) : nullptr;
-        // A car that is pressed on a crate would stick there as it rises, and climb the wall behind.
-        if (yielding && yielding->isEased) static_cast<SimPatch&>(run).anchorCount = 0;
-        const bool isSqueezed = hasYielding && !yielding;
+        const bool isSqueezed = hasYielding && !pushers.yields(run);
         hasSqueezed |= isSqueezed;
         schedule.add(run, islandStart, iterationCount, settlingPasses, hasArm, isSqueezed);
         islandStart += run.size;
@@ -195,7 +186,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         for (size_t i = firstBody; i < bodies.size(); ++i) bodies[i].isOfArm = true;
     }
     firstBody = bodies.size();
-    hasUnmovable = hasPut = false;
+    hasUnmovable = false;
     if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);
 }
 
@@ -270,7 +261,7 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         });
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
-    // What a script pushes with yields where there is no room. Else a crate before a hero or a car would go through the
+    // What a script pushes with yields where there is no room. Else a crate before a hero would go through the
     // wall, or into the next crate. No joint draws it there either, and the ground does not keep it from sliding on.
     for (uint32_t pass = 0; hasSqueezed && pass < mostSettlingPasses; ++pass) {
         forEachBlock([pass](auto& block) {

@@ -57,7 +57,6 @@ private:
     uint32_t settlingPasses = 0;
     bool hasArm = false;
     bool hasUnmovable = false;  ///< Whether it has a body that no impulse moves.
-    bool hasPut = false;        ///< Whether a script has put one elsewhere that impulses move.
     SimPushers pushers;
     SimPivots pivots;
     // And these of the whole batch again.

@@ -65,9 +65,6 @@ public:
     void setGlobalPose(const PhPose& pose) { teleport(pose.q, pose.p); }
     void setGlobalPosition(const PhVec3& position) { teleport(std::nullopt, position); }
     void setGlobalOrientation(const PhQuat& orientation) { teleport(orientation, std::nullopt); }
-    /// Both belong to `PhActor::notePut`.
-    void noteOwnWay(const PhVec3& way) { ownWay += way; }
-    bool notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds);
 
     /// Kinematic bodies only: travel there during the next simulate call, pushing what is in the way.
     void moveGlobalPose(const PhPose& pose);
@@ -207,50 +204,6 @@ private:
         DynAcceleration fieldAcceleration;
     };
 
-    /// What a script turns back time and again, to keep it upright, say, cannot turn while it stands on something. Else
-    /// it would roll down every slope without being seen to. The axes are the world's, as bits.
-    struct TurnHold {
-        uint8_t axes = 0;
-        uint8_t turnedBack = 0;  ///< By the last put. It takes two running.
-        uint8_t stepsLeft = 0;
-    };
-
-    /// How far down a script has put a body, and in what time.
-    struct Puts {
-        float way = 0;       ///< From where the script saw it.
-        float wayInAll = 0;  ///< From where the script had put it before.
-        float seconds = 0;
-        PhVec3 localWay;  ///< All of `way`, not only down, in the frame of the body.
-        PhVec3 localWayInAll;
-    };
-
-    /// A script may say how high a body is, or add to that. It says what is steadier: how fast the height at which it
-    /// puts the body changes, or how fast it moves the body on from where that is. What it holds at a height keeps no
-    /// speed of the falls that it undoes: else it would shoot off when it is let go. Nor is it then drawn away or
-    /// turned by what hangs on its joints, unless the script keeps nothing but its height. On its spot it first tries
-    /// to bear that by itself, so that beams tilt under their load. It still turns about axes about which a script has
-    /// turned it meanwhile by a torque or velocity: boats are steered so.
-    /// The car that a script drives is not held, but goes on with its trailers as if it had a strong engine.
-    struct Hold {
-        PhVec3 place;  ///< Where it was put last.
-        double time = 0;
-        Puts puts;        ///< Since the last step.
-        PhVec3 wayAside;  ///< The rest of their way, without what took the body along.
-        float speed = 0;  ///< Before that: `way` and `wayInAll` per second.
-        float speedInAll = 0;
-        PhVec3 localVelocity;  ///< `localWay` per second.
-        PhVec3 localVelocityInAll;
-        float votes = 0;  ///< Of the latest steps. Negative ones say that it is held.
-        bool isOn = false;
-        bool isNoted = false;     ///< By the script, for the next put.
-        float silence = 0;        ///< For how long it was held and neither moved nor was put aside, in seconds.
-        bool isPushed = false;    ///< Aside, by a force or velocity since the last put: it gets on by itself.
-        bool isPutAside = false;  ///< Not only up or down, by the last put, and not pushed as well.
-        uint8_t steeredAxes = 0;  ///< The world's, as bits, since it was last let go.
-
-        void letGo() { isOn = false, votes = 0, steeredAxes = 0; }
-    };
-
     bool isTravelling() const {
         return kinematicState == KinematicState::kMoving || kinematicState == KinematicState::kLate;
     }
@@ -264,7 +217,7 @@ private:
     void weighForces(float callTime);
 
     // One substep, in the order of the calls.
-    /// Has a kinematic body set out for its target, and another one heed how a script has put it elsewhere.
+    /// Has a kinematic body set out for its target.
     void applyKinematicTarget(const SubstepTime& time);
     void sendPoseAndVelocity();
     void sendForces(const SubstepTime& time);
@@ -279,29 +232,8 @@ private:
 
     /// Puts the given parts into both poses, which differ from the start of a step until its results are published.
     void teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position);
-    /// To be called before a step of a dynamic body that a script has turned, with the atom's pose before that.
-    void noteTurn(const PhPose& formerPose);
-    void loseUndoneSpin(uint8_t undoneAxes);
-    bool runsIntoObstacle(const PhPose& formerPose) const;
-    void judgePuts();  ///< See `Hold`.
-    /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see
-    /// `Hold`.
-    void loseUndoneFall(const PhPose& poseBefore);
-    /// Whether it stays at the height at which it was held last: up to the end of that frame.
-    bool isAsPut() const;
-    void stayAsPut();
-    /// See `Hold`.
-    void holdAgainstJoints(bool on);
-    void towJoints(bool on);
-    void noteSteering(const PhVec3& turn);
-    void notePush(const PhVec3& push);
-    /// Whether something on its joints moves at an angle to this unit vector.
-    bool isDrawnAcross(const PhVec3& direction) const;
-    /// Whether a joint on it has come apart by a good part of its size.
-    bool isStretched() const;
-    bool isTouching() const;
     bool hasRunningMotor() const;  ///< In one of its joints.
-    bool isTouchingBelow() const;  ///< The load on a platform does not hold it up.
+    bool isTouchingBelow() const;
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();
@@ -334,10 +266,7 @@ private:
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told, like the next.
-    bool bearsJoints = false;     ///< See `Hold`.
-    DynHold jointHold{};          ///< Whether it draws what is on its joints along.
     KinematicState kinematicState = KinematicState::kResting;
-    TurnHold turnHold;
     PublishedState published;
 
     PhPose massLocalPose;
@@ -356,13 +285,9 @@ private:
     float contactReportThreshold = kMaxFloat;
     uint32_t solverIterationCount = 0;
 
-    PhQuat putOrientation;  ///< As a script has last set it.
-    PhVec3 ownWay;          ///< Of how far it was put since the last step.
-    Hold hold;
     std::optional<PhVec3> targetPosition;
     std::optional<PhQuat> targetOrientation;
-    std::optional<PhPose> poseBeforePut;  ///< Of the atom, if the body was put elsewhere since the last step.
-    std::optional<PhPose> spreadPose;     ///< See `DynAtomSetPose`. Until the atom gets its pose.
+    std::optional<PhPose> poseBeforePut;  ///< See `DynAtomSetPose`. Until the atom gets its pose.
     PhPose arrivalPose;                   ///< Where the running kinematic move ends, perhaps in the next call.
 
     ListSlot movedSlot;

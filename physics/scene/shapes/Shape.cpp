@@ -115,12 +115,6 @@ void Shape::invalidateBounds() {
     wakeWhatTouches();
 }
 
-bool Shape::isTouching() const {
-    return std::ranges::any_of(interactions, [](const ElementInteraction* interaction) {
-        return isShapePair(interaction->getType()) && static_cast<const ShapeInstancePair*>(interaction)->isTouching();
-    });
-}
-
 bool Shape::isTouchingBeyond(float reach, const PhVec3& direction) const {
     return std::ranges::any_of(interactions, [&](const ElementInteraction* interaction) {
         if (!isShapePair(interaction->getType()) || !static_cast<const ShapeInstancePair*>(interaction)->isTouching())

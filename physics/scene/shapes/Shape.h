@@ -216,8 +216,6 @@ public:
 
     DynHandle getBodyShape() const { return bodyShape; }
     std::span<ElementInteraction* const> getInteractions() const { return interactions; }
-    /// Whether it met another solid in the last step.
-    bool isTouching() const;
     /// Whether it touches something that reaches beyond `reach` along a unit vector.
     bool isTouchingBeyond(float reach, const PhVec3& direction) const;
     bool isTouchingDynamicBody() const;

@@ -115,7 +115,6 @@ WriteLockGuard Actor::lockForChange(Operation operation, MirrorChanges changes) 
 }
 
 void Actor::moveStaticShapes(const PhMat34& newPose) {
-    getCoreActor().getScene().noteGroundShift(newPose.t - staticPose.t);
     staticPose = newPose;
     for (const auto& shape : shapes) shape->updateCorePose();
 }

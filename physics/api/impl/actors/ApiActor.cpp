@@ -152,15 +152,6 @@ void ApiActor::setGlobalOrientationQuat(const PhQuat& orientation) {
                  [&](Body& body) { body.setGlobalOrientation(orientation); });
 }
 
-bool ApiActor::notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds) {
-    bool isHeld = false;
-    editBody("notePut", Needs::kBody, [&](Body& body) {
-        body.noteOwnWay(way);
-        isHeld = body.notePut(way, wayInAll, seconds);
-    });
-    return isHeld;
-}
-
 PhMat34 ApiActor::getGlobalPose() const {
     return actor.getGlobalPose();
 }

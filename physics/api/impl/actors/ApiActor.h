@@ -37,7 +37,6 @@ public:
     void setGlobalPosition(const PhVec3& position) override;
     void setGlobalOrientation(const PhMat33& orientation) override;
     void setGlobalOrientationQuat(const PhQuat& orientation) override;
-    bool notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds) override;
     PhMat34 getGlobalPose() const override;
     PhVec3 getGlobalPosition() const override;
     PhMat33 getGlobalOrientation() const override;

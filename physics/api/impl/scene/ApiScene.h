@@ -136,7 +136,6 @@ public:
     uint32_t getNbCompartments() const override;
     uint32_t getCompartmentArray(std::span<PhCompartment*> buffer, uint32_t& iterator) const override;
 
-    void setFrameSteps(float steps) override;
     void simulate(float elapsed) override;
     bool checkResults(PhSimulationStatuses status, bool block) override;
     bool fetchResults(PhSimulationStatuses status, bool block, uint32_t* errorState) override;

@@ -33,12 +33,6 @@ bool ApiScene::refusesRelease() {
                            core->getQueries().isReportingOnThisThread());
 }
 
-void ApiScene::setFrameSteps(float steps) {
-    if (!(steps >= 0) || !std::isfinite(steps))
-        return reportRefusal("Scene", "setFrameSteps", "The number must be finite and non-negative!");
-    if (const WriteLockGuard guard{writeMutex, "setFrameSteps"}) core->setFrameSteps(steps);
-}
-
 void ApiScene::simulate(float elapsed) {
     if (!(elapsed >= 0)) return reportRefusal("Scene", "simulate", "The elapsed time must be non-negative!");
     if (!std::isfinite(elapsed)) return reportRefusal("Scene", "simulate", "The elapsed time must be finite!");

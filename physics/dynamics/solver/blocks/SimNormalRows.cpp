@@ -30,10 +30,6 @@ PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const L
     const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);
     const Float4 pushedSpeed = SimPushedSpeed(patches, normal, step);
 
-    const auto carrying = patches.follow([](const SimPatch& patch) -> auto& { return patch.carrying; });
-    const Vec3x4 carryingVelocity = carrying.gather(&SimPatch::Carrying::velocity);
-    const Vec3x4 carryingSpin = carrying.gather(&SimPatch::Carrying::angularVelocity);
-
     const Float4 leastLoad = contactDistance * kLeastLoad;
     for (int i = 0; i < count; ++i) {
         Point& point = points[i];
@@ -56,14 +52,13 @@ PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const L
         loadCenter.add(position, i < counts ? startImpulses[i] + leastLoad : Float4{});
         const Float4 bias =
             maximum((separation + contactDistance) * (kSimContactErrorReduction * step.inverseDt), -maxPartingSpeed);
-        const Float4 carryingSpeed = dot(normal, carryingVelocity + cross(carryingSpin, position - loadCenter.origin));
-        const SimBounce bounce(linearSpeed + carryingSpeed - pushedSpeed + point.arms.relativeVelocity(motion),
-                               restitution, bounceThreshold);
+        const SimBounce bounce(linearSpeed - pushedSpeed + point.arms.relativeVelocity(motion), restitution,
+                               bounceThreshold);
         const Float4 goal = bounce.happens ? bounce.speed : -bias;
         // A positive bias stays to the end: it lets the bodies close a gap and pushes nothing.
         const Float4 lastingGoal = (bounce.happens | (bias > 0)) ? goal : Float4{};
-        point.goal = (goal - carryingSpeed) * point.effectiveMass;
-        point.lastingGoal = (lastingGoal - carryingSpeed) * point.effectiveMass;
+        point.goal = goal * point.effectiveMass;
+        point.lastingGoal = lastingGoal * point.effectiveMass;
     }
 }
 

@@ -78,11 +78,6 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     const Vec3x4 center = loadCenter.get();
     const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
 
-    const auto carrying = patches.follow([](const SimPatch& patch) -> auto& { return patch.carrying; });
-    const Vec3x4 carryingSpin = carrying.gather(&SimPatch::Carrying::angularVelocity);
-    const Vec3x4 carryingVelocity =
-        carrying.gather(&SimPatch::Carrying::velocity) + cross(carryingSpin, center - loadCenter.origin);
-
     std::array<Vec3x4, 2> anchors;
     std::array<Vec3x4, 2> drifts;
     const std::span<FrictionRow> rows = frictionRows();
@@ -106,13 +101,11 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[2].arms.set(bodies0, axis, bodies1, axis);
         rows[2].effectiveMass = SimEffectiveMass(rows[2].arms.responseTo(rows[2].arms));
         rows[2].biasVelocity = -twist * step.inverseDt;
-        rows[2].carryingImpulse = dot(carryingSpin, axis) * rows[2].effectiveMass;
         rows[2].impulse = Float4{};
     }
     const Vec3x4 arm0 = center - bodies0.position;
     const Vec3x4 arm1 = center + groupsAt(patches, 0).gather(&SimPatchGroup::gap) - bodies1.position;
-    const auto tangents =
-        frictionTangents(normal, motion.v0.linear - motion.v1.linear + carryingVelocity, contactDistance);
+    const auto tangents = frictionTangents(normal, motion.v0.linear - motion.v1.linear, contactDistance);
     for (size_t i = 0; i < tangents.size(); ++i) {
         const Vec3x4 tangent = select(exists, tangents[i], Vec3x4{});
         rows[i].tangent = tangent;
@@ -120,7 +113,6 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[i].effectiveMass = SimEffectiveMass(dot(tangent, tangent) * (bodies0.inverseMass + bodies1.inverseMass) +
                                                  rows[i].arms.responseTo(rows[i].arms));
         rows[i].biasVelocity = -dot(drift, tangent) * step.inverseDt;
-        rows[i].carryingImpulse = dot(carryingVelocity, tangent) * rows[i].effectiveMass;
         rows[i].impulse = Float4{};
     }
 
@@ -137,9 +129,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         }
     }
     for (size_t i = 0; i < rows.size(); ++i) {
-        const Float4 share = 1 / (1 + maximum(Float4{}, overlaps[i] - 1) * kRestraint);
-        rows[i].effectiveMass *= share;
-        rows[i].carryingImpulse *= share;
+        rows[i].effectiveMass *= 1 / (1 + maximum(Float4{}, overlaps[i] - 1) * kRestraint);
     }
 
     // What has come farther than friction can undo at once has slid, however gently. It must not be drawn back when it
@@ -171,7 +161,7 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     for (size_t i = 0; i < rows.size(); ++i) {
         const FrictionRow& row = rows[i];
         const Float4 speed = dot(row.tangent, linearVelocity) + row.arms.relativeVelocity(motion);
-        holding[i] = row.impulse - row.carryingImpulse - speed * row.effectiveMass;
+        holding[i] = row.impulse - speed * row.effectiveMass;
         pushes[i] = pass >= SimSolverPass::kConclude ? holding[i] : holding[i] - row.biasVelocity * row.effectiveMass;
     }
     const Float4 staticLimit = staticFriction * normalImpulse;

@@ -17,9 +17,8 @@ struct SimPatchBlock : SimBlock {
         Vec3x4 tangent;
         SimTorqueArms arms;
         Float4 effectiveMass;
-        Float4 biasVelocity;     ///< Undoes the drift of the anchors.
-        Float4 carryingImpulse;  ///< Takes away how one surface moves beside the velocities of the atoms.
-        Float4 impulse;          ///< That against turning is what it takes at the distance of the anchors.
+        Float4 biasVelocity;  ///< Undoes the drift of the anchors.
+        Float4 impulse;       ///< That against turning is what it takes at the distance of the anchors.
     };
 
     static size_t rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount);

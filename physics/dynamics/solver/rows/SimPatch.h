@@ -32,14 +32,7 @@ struct SimPatch : SimRun {
         Float4 in1;
     };
 
-    /// How one surface moves against the other beside the velocities of their atoms.
-    struct Carrying {
-        Float4 velocity;  ///< At the first point of the first group.
-        Float4 angularVelocity;
-    };
-
     Float4 normal;
-    Carrying carrying;
     std::array<Anchor, 2> anchors;  ///< Both are the same if there is only one.
     uint32_t anchorCount;           ///< 0 without friction.
     float contactDistance;          ///< The depth at which the bodies rest.

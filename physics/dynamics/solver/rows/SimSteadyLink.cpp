@@ -55,7 +55,6 @@ void countAsHeavier(const SimSolverSide& hub, const SimSolverSide& load, const S
 
 /// Most loads are too light to matter, as in a chain, and cost no more than this.
 bool isHub(const SimSolverSide& side, const SimSolverSide& load, const SimHubArm& arm) {
-    // A towed hub is found unmovable.
     if (!side.isPushed || !side.body->isMovable) return false;
     const float inverseMass = trueInverseMass(load);
     if (arm.turnsLoad || inverseMass == 0) return true;
