@@ -75,11 +75,7 @@ void HingeJoint::CheckConsistency() {
 }
 
 float HingeJoint::GetAngle() const {
-    return GetPhysicsJoint() ? GetTurn() / kRadiansPerDegree : 0;
-}
-
-float HingeJoint::GetTurn() const {
-    return AsHinge(*GetPhysicsJoint()).getAngle();
+    return GetPhysicsJoint() ? AsHinge(*GetPhysicsJoint()).getAngle() / kRadiansPerDegree : 0;
 }
 
 Joint::Grip HingeJoint::GetGrip() const {
@@ -112,15 +108,13 @@ void HingeJoint::StretchAnchors(const OfBodies& factors) {
     if (desc.localAnchor != before) hinge.loadFromDesc(desc);
 }
 
-ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn, const Grip* formerGrip) const {
+ph::PhJoint* HingeJoint::CreatePhysicsJoint(const Grip* formerGrip) const {
     ph::PhRevoluteJointDesc desc;
     Describe(desc);
     if (formerGrip) {
         desc.localAnchor = formerGrip->anchor;
         desc.localAxis = formerGrip->axis;
         desc.localNormal = formerGrip->normal;
-    } else {
-        desc.localNormal[0] = ph::PhQuat::fromAxisAngle(desc.localAxis[0], turn).rotate(desc.localNormal[0]);
     }
     return GetPhysicsManager().GetScene().createJoint(desc);
 }

@@ -64,8 +64,7 @@ public:
     float GetVelocity() const;
 
 private:
-    ph::PhJoint* CreatePhysicsJoint(float turn, const Grip* formerGrip) const override;
-    float GetTurn() const override;
+    ph::PhJoint* CreatePhysicsJoint(const Grip* formerGrip) const override;
     Grip GetGrip() const override;
     bool IsApart() const override;
     void StretchAnchors(const OfBodies& factors) override;

@@ -105,12 +105,12 @@ void Joint::QueueRefresh() {
 void Joint::Refresh(float stepSeconds) {
     m_RefreshNode.RemoveFromList();
     if (!m_Joint && FindBodies()) {
-        // Under load, bodies hang a little beside their anchors. A joint made from that would give way each time.
-        const bool isAsItWas = IsAsItWas();
-        m_Joint =
-            CreatePhysicsJoint(isAsItWas ? m_Parting.turn : 0, isAsItWas && HasItsSize() ? &m_Parting.grip : nullptr);
+        const bool holdsAsBefore = HoldsAsBefore();
+        m_Joint = CreatePhysicsJoint(holdsAsBefore ? &m_Kept.grip : nullptr);
         m_Hold = GetHold();
-        m_Scales = GetScales();
+        m_Scales = holdsAsBefore ? m_Kept.scales : GetScales();
+        m_Kept = {};
+        FollowScales();
     }
     if (!m_Joint) return;
     m_Joint->setBreakable(ToImpulse(m_BreakForce, stepSeconds), ToImpulse(m_BreakTorque, stepSeconds));
@@ -145,30 +145,12 @@ void Joint::FollowScales() {
     StretchAnchors(factors);
 }
 
-ph::PhPose Joint::GetRelativePose() const {
-    const ph::PhPose pose = GetWorldPose(*FindComponent<Transform>());
-    const Rigidbody* connected = GetConnectedBody();
-    return connected ? GetWorldPose(*connected->FindComponent<Transform>()).inverseTimes(pose) : pose;
-}
-
-bool Joint::IsAsItWas() const {
-    constexpr float kRounding = 1e-3f;  // Of bodies that were moved together.
-    const ph::PhPose now = GetRelativePose();
-    ph::PhPose parting = m_Parting.pose;
-    const Vector3f scale = GetScales()[1];
-    for (int axis = 0; axis < 3; ++axis) {
-        const float before = m_Parting.scales[1][axis];
-        parting.p[axis] = std::abs(before) < kNothing ? now.p[axis] : parting.p[axis] * scale[axis] / before;
-    }
-    const ph::PhPose way = parting.inverseTimes(now);
-    return m_Parting.hold == GetHold() && way.p.length() < kRounding && way.q.vector().length() < kRounding;
-}
-
-bool Joint::HasItsSize() const {
+bool Joint::HoldsAsBefore() const {
     constexpr float kRounding = 1e-3f;
-    const OfBodies scales = GetScales();
-    return Magnitude(scales[0] - m_Parting.scales[0]) < kRounding &&
-           Magnitude(scales[1] - m_Parting.scales[1]) < kRounding;
+    if (m_Kept.hold != GetHold()) return false;
+    if (GetConnectedBody()) return true;
+    const ph::PhPose way = m_Kept.pose.inverseTimes(GetWorldPose(*FindComponent<Transform>()));
+    return way.p.length() < kRounding && way.q.vector().length() < kRounding;
 }
 
 bool Joint::FindBodies() {
@@ -212,10 +194,9 @@ void Joint::Recreate() {
 
 void Joint::Suspend() {
     if (m_Joint) {
-        m_Parting = {m_Hold, GetRelativePose(), GetScales(), GetTurn(), GetGrip()};
-        // On the world, a joint made as it was would fetch back what a script has put elsewhere since the last step.
+        // Where a script has put it since the last step, it is elsewhere.
         const auto& [position, rotation] = FindComponent<Rigidbody>()->m_TransformPose;
-        if (!GetConnectedBody()) m_Parting.pose = {ToPhysics(rotation), ToPhysics(position)};
+        m_Kept = {m_Hold, GetGrip(), m_Scales, {ToPhysics(rotation), ToPhysics(position)}};
     }
     ReleasePhysicsJoint();
 }

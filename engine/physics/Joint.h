@@ -20,8 +20,8 @@ class Rigidbody;
 /// Ties the `Rigidbody` beside it to another one, or to the world.
 ///
 /// It is in the physics scene while it and both bodies are active. It is made just before the next step, with the
-/// bodies as they then stand for its position of rest. If it only was away, and nobody has moved one of them against
-/// the other, it keeps the one it had. When it breaks it sends "OnJointBreak" and is destroyed.
+/// bodies as they then stand for its position of rest. If it only was away, it keeps the one it had, unless it hangs on
+/// the world and was put elsewhere meanwhile. When it breaks it sends "OnJointBreak" and is destroyed.
 class Joint : public Component {
     VEXIL_ABSTRACT_CLASS(Joint, Component)
     VEXIL_DECLARE_TRANSFER()
@@ -94,20 +94,16 @@ private:
         bool operator==(const Hold&) const = default;
     };
 
-    /// How the bodies stood when the joint left the scene with one of them.
-    struct Parting {
+    /// What a joint keeps while it is out of the scene with one of its bodies.
+    struct Kept {
         Hold hold;
-        ph::PhPose pose{};  ///< Of its own body, as the connected one sees it.
-        OfBodies scales{Vector3f::kOne, Vector3f::kOne};
-        float turn = 0;
         Grip grip;
+        OfBodies scales;
+        ph::PhPose pose{};  ///< Of its own body.
     };
 
-    /// Makes a joint from `Describe`, either with its former grip or with its own body turned by `turn` from the
-    /// position of rest. Null if physics refuses.
-    virtual ph::PhJoint* CreatePhysicsJoint(float turn, const Grip* formerGrip) const = 0;
-    /// In radians, of a joint in the scene.
-    virtual float GetTurn() const = 0;
+    /// Makes a joint from `Describe`, perhaps with a former grip. Null if physics refuses.
+    virtual ph::PhJoint* CreatePhysicsJoint(const Grip* formerGrip) const = 0;
     /// Of a joint in the scene.
     virtual Grip GetGrip() const = 0;
     /// Whether the bodies of a joint in the scene have been put where it does not hold them.
@@ -121,11 +117,7 @@ private:
     OfBodies GetScales() const;
     /// To be called when either body has changed its size. What grows as a whole keeps its shape.
     void FollowScales();
-    ph::PhPose GetRelativePose() const;
-    /// Whether the joint only was away, and nobody has moved one of its bodies against the other.
-    bool IsAsItWas() const;
-    /// The same for their scales.
-    bool HasItsSize() const;
+    bool HoldsAsBefore() const;
     void QueueRefresh();
     /// Brings the joint of the scene up to date, if there can be one.
     void Refresh(float stepSeconds);
@@ -147,7 +139,7 @@ private:
     ph::PhJoint* m_Joint = nullptr;
     Hold m_Hold;        ///< With which it was made.
     OfBodies m_Scales;  ///< That its anchors fit.
-    Parting m_Parting;
+    Kept m_Kept;
     bool m_IsAwake = false;
     bool m_IsOfCall = false;  ///< Made, or made anew, by a remote call.
     ListNode<Joint> m_RefreshNode{this};

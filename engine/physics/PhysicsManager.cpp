@@ -167,7 +167,6 @@ void PhysicsManager::ZeroTimeStep() {
 void PhysicsManager::BeforeFirstFixedStep() {
     ReadMovedTransforms();
     for (CharacterController& character : m_Characters) character.NoteFirstPlace();
-    for (Rigidbody& body : m_BodiesOnPaths) body.PlaceOnPaths(false);
     // Scripts go on from where a body is, not from where the last frame showed it between two steps.
     for (Rigidbody& body : m_InterpolatedBodies) body.QueueInterpolation();
     WriteTransforms(1);
@@ -192,30 +191,18 @@ void PhysicsManager::Simulate(float seconds) {
     ReadBodies();
     if (seconds > 0) {
         RefreshJoints(seconds);
-        const double moveTime = m_MoveClock.Step(GetTimeManager().GetFixedTime());
-        for (Rigidbody& body : m_BodiesOnPaths) body.AdvanceOnPaths(moveTime, m_MoveClock.GetLastUpdate());
+        for (Rigidbody& body : m_TravellingBodies) body.Travel(seconds);
         for (CharacterController& character : m_Characters) character.AdvanceActor(seconds);
-        m_MoveClock.TakeFrameTime();
     }
     m_Scene->simulate(seconds);
     m_Scene->fetchResults(ph::PhSimulationStatus::kAllFinished, true);
 }
 
 void PhysicsManager::AfterFixedSteps() {
-    const TimeManager& time = GetTimeManager();
-    const bool isIdle = m_InterpolatedBodies.empty() && m_BodiesOnPaths.empty();
-    // What scripts have put elsewhere was put in their last frame, not in the one that starts now.
-    if (!isIdle) ReadMovedTransforms();
-    m_MoveClock.StartUpdate(time.GetFrameTime());
-    if (isIdle) return;
-    // Nothing moves in a frame that takes no time.
-    for (auto next = m_BodiesOnPaths.begin(); time.GetDeltaTime() > 0 && next != m_BodiesOnPaths.end();) {
-        Rigidbody& body = *next;
-        ++next;
-        body.PlaceOnPaths(true);
-        body.LeavePathsNotUsedSince(time.GetLastTime());
-    }
+    ReadMovedTransforms();
+    for (Rigidbody& body : m_TravellingBodies) body.QueueGoals();
     for (Rigidbody& body : m_InterpolatedBodies) body.QueueInterpolation();
+    const TimeManager& time = GetTimeManager();
     const auto sinceStep = static_cast<float>(time.GetFrameTime() - time.GetFixedTime());
     WriteTransforms(std::clamp(sinceStep / time.GetFixedDeltaTime(), 0.0f, 1.0f));
 }

@@ -6,7 +6,6 @@
 #include "base/containers/List.h"
 #include "base/math/Vector3.h"
 #include "engine/object/ManagerTable.h"
-#include "engine/physics/MoveClock.h"
 
 namespace ph {
 class PhControllerManager;
@@ -113,9 +112,7 @@ public:
     }
     void QueueTransformWrite(ListNode<Rigidbody>& node) { m_BodiesToWrite.push_back(node); }
     void AddInterpolatedBody(ListNode<Rigidbody>& node) { m_InterpolatedBodies.push_back(node); }
-    void AddBodyOnPath(ListNode<Rigidbody>& node) { m_BodiesOnPaths.push_back(node); }
-    /// When scripts last ran that run once per frame.
-    double GetLastUpdate() const { return m_MoveClock.GetLastUpdate(); }
+    void AddTravellingBody(ListNode<Rigidbody>& node) { m_TravellingBodies.push_back(node); }
 
     /// True while transforms change because physics moves them.
     bool IsWritingTransforms() const { return m_IsWritingTransforms; }
@@ -152,8 +149,7 @@ private:
     List<Rigidbody> m_BodiesToWeigh;
     List<Rigidbody> m_BodiesToWrite;
     List<Rigidbody> m_InterpolatedBodies;
-    List<Rigidbody> m_BodiesOnPaths;
-    MoveClock m_MoveClock;
+    List<Rigidbody> m_TravellingBodies;
     List<CharacterController> m_Characters;
     List<Joint> m_JointsToRefresh;
     List<Joint> m_JointsOfCalls;

@@ -10,7 +10,7 @@
 #include "engine/physics/Joint.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
-#include "engine/physics/colliders/Collider.h"
+#include "engine/physics/colliders/CharacterController.h"
 #include "engine/physics/messages/ContactMessage.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
@@ -122,7 +122,6 @@ ph::PhActor* Rigidbody::GetOrCreateActor() {
     if (m_Actor || !FindComponent<Transform>()) return m_Actor;
 
     NoteTransform(kWholePose);
-    m_PoseTaken = m_TransformPose;
     ph::BodyDescriptor body{
         .massSpaceInertia = ph::PhVec3(m_Mass), .mass = m_Mass, .maxAngularVelocity = kMaxAngularVelocity};
     body.flags.set(ph::PhBodyFlag::kKinematic, m_IsKinematic);
@@ -150,23 +149,19 @@ void Rigidbody::ReleaseActor() {
     m_Actor->getScene().releaseActor(*m_Actor);
     m_Actor = nullptr;
 
-    m_PartsToMove = m_PartsToWrite = m_PartsMovedLast = 0;
-    m_IsBetweenSteps = false;
-    ForgetPaths();
-    for (ListNode<Rigidbody>* node : {&m_ReadNode, &m_MassNode, &m_WriteNode, &m_InterpolationNode, &m_PathNode})
+    EndJourneys();
+    m_PartsToWrite = 0;
+    for (ListNode<Rigidbody>* node : {&m_ReadNode, &m_MassNode, &m_WriteNode, &m_InterpolationNode, &m_JourneyNode})
         node->RemoveFromList();
 }
 
 void Rigidbody::ApplySettings() {
     const bool wasKinematic = m_Actor->readBodyFlag(ph::PhBodyFlag::kKinematic);
-    const bool turnsKinematic = m_IsKinematic && !wasKinematic;
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kKinematic, m_IsKinematic);
     if (m_IsKinematic != wasKinematic) {
         for (Collider* collider : ListColliders()) collider->BodyKindDidChange();
     }
-    // It may just have been put somewhere. Were it to sleep through the step, its transform would never follow.
-    if (turnsKinematic) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());
-    if (!m_IsKinematic) ForgetPaths();
+    if (!m_IsKinematic) EndJourneys();
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kDisableGravity, !m_UseGravity);
     HoldInNothing();
     m_Actor->setLinearDamping(m_Drag);
@@ -237,8 +232,6 @@ void Rigidbody::UpdateMass() {
     m_MassNode.RemoveFromList();
     LetCarrierBe(*m_Actor, m_IsKinematic ? GetTransform().GetParent() : nullptr, m_Carrier);
     QueueRiders(GetTransform());
-    // Colliders that move within a kinematic body take their load along only while its centre stays where it is.
-    if (m_IsKinematic && !m_Actor->getCMassLocalPosition().isZero()) return;
     const auto shapes = m_Actor->getShapes();
     const bool isBall = shapes.size() == 1 && shapes[0]->getType() == ph::PhShapeType::kSphere;
     m_Actor->setMaxAngularVelocity(isBall ? kMaxBallAngularVelocity : kMaxAngularVelocity);
@@ -272,9 +265,6 @@ void Rigidbody::Sleep() {
     SetVelocity(Vector3f::kZero);
     SetAngularVelocity(Vector3f::kZero);
     m_Actor->putToSleep();
-    // It takes part in no step that would show where it has just been put.
-    m_PartsToWrite = kWholePose;
-    GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }
 
 void Rigidbody::SetHeldUp(bool isHeldUp) {
@@ -285,8 +275,7 @@ void Rigidbody::WakeUp() {
     if (!m_Actor) return;
     m_Actor->wakeUp();
     // Only a move keeps a kinematic body awake, and triggers are tested only around bodies that are.
-    const bool isMoving = (m_PartsToMove & kPositionChanged) != 0;
-    if (m_IsKinematic && !isMoving) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());
+    if (m_IsKinematic) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());
 }
 
 Vector3f Rigidbody::GetPosition() {
@@ -300,130 +289,74 @@ Quaternionf Rigidbody::GetRotation() {
 }
 
 void Rigidbody::SetPosition(const Vector3f& position) {
-    if (!m_Actor) return GetTransform().SetPosition(position);
     ReadTransform();
-    m_ChangeTime = GetTimeManager().GetTime();
-    NotePut(position - GetActorPose().position, position - std::exchange(m_PoseTaken.position, position));
-    PlacePosition(position);
-    m_PartsToMove |= kPositionChanged;
+    if (!CheckFinite(ToPhysics(position), *this)) return;
+    if (m_Actor) PlacePosition(position);
+    WriteTransform(kPositionChanged, {position, {}});
 }
 
 void Rigidbody::SetRotation(const Quaternionf& rotation) {
-    if (!m_Actor) return GetTransform().SetRotation(rotation);
     ReadTransform();
-    PlaceRotation(rotation);
-    m_PartsToMove |= kRotationChanged;
+    if (!CheckFinite(ToPhysics(rotation), *this)) return;
+    if (m_Actor) PlaceRotation(rotation);
+    WriteTransform(kRotationChanged, {{}, NormalizeQuaternionSafe(rotation)});
 }
 
-// Outside the steps a dynamic body is put there with its transform: a script that adds to that in each frame, several
-// of which may come before the next step, gets as far as it says.
-
 void Rigidbody::MovePosition(const Vector3f& position) {
-    if (!CheckFinite(ToPhysics(position), *this)) return;
+    if (!m_Actor || !m_IsKinematic) return SetPosition(position);
     ReadTransform();
-    const bool isInStep = GetTimeManager().IsInFixedStep();
-    if (!m_Actor || !m_IsKinematic) return isInStep ? SetPosition(position) : GetTransform().SetPosition(position);
-    if (!isInStep) return Follow(m_PositionPath, GetActorPose().position, position);
-    if (FollowsOwner()) return;
-    m_PositionPath.Clear();
-    if (IsCarried()) m_Actor->setGlobalPosition(ToPhysics(position));
-    m_Actor->moveGlobalPosition(ToPhysics(position));
-    m_PartsToMove |= kPositionChanged;
+    if (CheckFinite(ToPhysics(position), *this)) GoTo(position, m_PositionJourney, kPositionChanged);
 }
 
 void Rigidbody::MoveRotation(const Quaternionf& rotation) {
-    if (!CheckFinite(ToPhysics(rotation), *this)) return;
+    if (!m_Actor || !m_IsKinematic) return SetRotation(rotation);
     ReadTransform();
-    const bool isInStep = GetTimeManager().IsInFixedStep();
-    const Quaternionf unit = NormalizeQuaternionSafe(rotation);
-    if (!m_Actor || !m_IsKinematic) return isInStep ? SetRotation(unit) : GetTransform().SetRotation(unit);
-    if (!isInStep) return Follow(m_RotationPath, GetActorPose().rotation, unit);
-    if (FollowsOwner()) return;
-    m_RotationPath.Clear();
-    m_Actor->moveGlobalOrientationQuat(ToPhysics(rotation));
-    m_PartsToMove |= kRotationChanged;
-}
-
-void Rigidbody::FollowOwner(const std::optional<Quaternionf>& swing) {
-    m_LastFollowed = GetTimeManager().GetFrameTime();
-    m_PositionPath.Clear();
-    swing ? MoveRotation(*swing) : m_RotationPath.Clear();
-}
-
-bool Rigidbody::FollowsOwner() const {
-    return m_LastFollowed >= GetPhysicsManager().GetLastUpdate();
+    if (CheckFinite(ToPhysics(rotation), *this))
+        GoTo(NormalizeQuaternionSafe(rotation), m_RotationJourney, kRotationChanged);
 }
 
 template <class T>
-void Rigidbody::Follow(MovePath<T>& path, const T& start, const T& destination) {
-    const TimeManager& time = GetTimeManager();
-    path.Add(start, destination, time.GetFrameTime(), time.GetDeltaTime());
-    GetPhysicsManager().AddBodyOnPath(m_PathNode);
+void Rigidbody::GoTo(const T& goal, Journey<T>& journey, int32_t part) {
+    if (!m_Actor) return;
+    const bool isInStep = GetTimeManager().IsInFixedStep();
+    EndJourney(journey, part);
+    journey.Start(goal, isInStep);
+    (isInStep ? m_PartsToMove : m_PartsToShow) |= part;
+    GetPhysicsManager().AddTravellingBody(m_JourneyNode);
 }
 
-int32_t Rigidbody::GetPartsOnPaths() const {
-    return (m_PositionPath.IsEmpty() ? 0 : kPositionChanged) | (m_RotationPath.IsEmpty() ? 0 : kRotationChanged);
+void Rigidbody::EndJourneys() {
+    EndJourney(m_PositionJourney, kPositionChanged);
+    EndJourney(m_RotationJourney, kRotationChanged);
 }
 
-void Rigidbody::ForgetPaths() {
-    m_PositionPath.Clear();
-    m_RotationPath.Clear();
+template <class T>
+void Rigidbody::EndJourney(Journey<T>& journey, int32_t part) {
+    journey.Stop();
+    m_PartsToMove &= ~part;
+    m_PartsToShow &= ~part;
 }
 
-void Rigidbody::AdvanceOnPaths(double time, double lastUpdate) {
-    if (!m_PositionPath.IsEmpty()) {
-        m_PositionPath.Advance(time, lastUpdate);
-        m_Actor->moveGlobalPosition(ToPhysics(m_PositionPath.GetPlace()));
-    }
-    if (!m_RotationPath.IsEmpty()) {
-        m_RotationPath.Advance(time, lastUpdate);
-        m_Actor->moveGlobalOrientationQuat(ToPhysics(m_RotationPath.GetPlace()));
-    }
-    m_PartsToMove |= GetPartsOnPaths();
+void Rigidbody::Travel(float stepSeconds) {
+    const auto [position, rotation] = GetActorPose();
+    if (m_PositionJourney.IsUnderWay())
+        m_Actor->moveGlobalPosition(ToPhysics(m_PositionJourney.Advance(position, stepSeconds)));
+    if (m_RotationJourney.IsUnderWay())
+        m_Actor->moveGlobalOrientationQuat(ToPhysics(m_RotationJourney.Advance(rotation, stepSeconds)));
 }
-
-void Rigidbody::PlaceOnPaths(bool atDestinations) {
-    m_PartsToWrite = GetPartsOnPaths();
-    if (m_PartsToWrite == 0) return;
-    if (!m_PositionPath.IsEmpty()) {
-        m_PreviousPose.position = atDestinations ? m_PositionPath.GetDestination() : m_PositionPath.GetPlace();
-        m_Actor->setGlobalPosition(ToPhysics(m_PreviousPose.position));
-    }
-    if (!m_RotationPath.IsEmpty()) {
-        m_PreviousPose.rotation = atDestinations ? m_RotationPath.GetDestination() : m_RotationPath.GetPlace();
-        m_Actor->setGlobalOrientationQuat(ToPhysics(m_PreviousPose.rotation));
-    }
-    GetPhysicsManager().QueueTransformWrite(m_WriteNode);
-}
-
-void Rigidbody::LeavePathsNotUsedSince(double time) {
-    if (m_PositionPath.IsOver(time)) m_PositionPath.Clear();
-    if (m_RotationPath.IsOver(time)) m_RotationPath.Clear();
-    if (GetPartsOnPaths() == 0) m_PathNode.RemoveFromList();
-}
-
-// A kinematic body is also told to move to where it now is, which replaces a move that was still waiting.
 
 void Rigidbody::PlacePosition(const Vector3f& position) {
-    const ph::PhVec3 value = ToPhysics(position);
-    if (!CheckFinite(value, *this)) return;
-    if (GetTimeManager().IsInFixedStep()) {
-        m_PositionPath.Clear();
-    } else {
-        m_PositionPath.Put(position, GetPhysicsManager().GetLastUpdate());
-    }
-    m_Actor->setGlobalPosition(value);
-    if (m_IsKinematic) m_Actor->moveGlobalPosition(value);
+    EndJourney(m_PositionJourney, kPositionChanged);
+    m_Actor->setGlobalPosition(ToPhysics(position));
     m_PreviousPose.position = position;
+    WakeUp();
 }
 
 void Rigidbody::PlaceRotation(const Quaternionf& rotation) {
-    const ph::PhQuat value = ToPhysics(rotation);
-    if (!CheckFinite(value, *this)) return;
-    m_RotationPath.Clear();
-    m_Actor->setGlobalOrientationQuat(value);
-    if (m_IsKinematic) m_Actor->moveGlobalOrientationQuat(value);
-    m_PreviousPose.rotation = FromPhysics(value);
+    EndJourney(m_RotationJourney, kRotationChanged);
+    m_Actor->setGlobalOrientationQuat(ToPhysics(rotation));
+    m_PreviousPose.rotation = GetActorPose().rotation;
+    WakeUp();
 }
 
 Vector3f Rigidbody::GetVelocity() const {
@@ -458,25 +391,35 @@ void Rigidbody::AddForceAndTorque(const Vector3f& force, const Vector3f& torque)
     if (torque != Vector3f::kZero) m_Actor->addTorque(ToPhysics(torque));
 }
 
-int32_t Rigidbody::GetMovingParts() const {
-    return m_IsKinematic ? m_PartsMovedLast | GetPartsOnPaths() : kWholePose;
-}
-
 void Rigidbody::OnTransformChanged(int32_t changes) {
     if (!m_Actor || m_IsWritingTransform) return;
     if (changes & kScaleChanged) {
         HoldInNothing();
         for (Joint& joint : m_Joints) joint.FollowScales();
     }
-    m_ChangeTime = GetTimeManager().GetTime();
     PhysicsManager& manager = GetPhysicsManager();
+    m_IsMovedInStep = GetTimeManager().IsInFixedStep();
+    m_IsMovedByPhysics = manager.IsWritingTransforms();
     // If a body above this one has moved, this one may still have a motion of its own.
-    const int32_t ownParts = manager.IsWritingTransforms() ? GetMovingParts() : 0;
+    const int32_t ownParts = !manager.IsWritingTransforms() ? 0 : m_IsKinematic ? m_PartsToWrite : kWholePose;
     if (ownParts != 0) {
         m_PartsToWrite = ownParts;
         manager.QueueTransformWrite(m_WriteNode);
     }
     if (ownParts != kWholePose) manager.QueueTransformRead(m_ReadNode);
+}
+
+// It pushes and carries as those above it do. What scripts put elsewhere with them strikes nothing on its way.
+template <class T>
+bool Rigidbody::GoesAlong(const T& goal, Journey<T>& journey, int32_t part) {
+    if (!m_IsKinematic) return false;
+    if ((m_PartsToMove | m_PartsToShow) & part) return true;  // It was told where to go.
+    const Transform* parent = GetTransform().GetParent();
+    while (parent && !parent->FindComponent<CharacterController>()) parent = parent->GetParent();
+    if (!m_IsMovedByPhysics && !parent) return false;
+    journey.Start(goal, m_IsMovedInStep);
+    GetPhysicsManager().AddTravellingBody(m_JourneyNode);
+    return true;
 }
 
 // Only the part that changed is taken: the other may be on its way somewhere, or shown between two steps.
@@ -486,105 +429,31 @@ void Rigidbody::ReadTransform() {
     const Pose before = m_TransformPose;
     const Pose localBefore = m_LocalPose;
     NoteTransform(kWholePose);
-    const int32_t parts = (m_TransformPose.position != before.position ? kPositionChanged : 0) |
-                          (m_TransformPose.rotation != before.rotation ? kRotationChanged : 0);
-    const int32_t ownParts = (m_LocalPose.position != localBefore.position ? kPositionChanged : 0) |
-                             (m_LocalPose.rotation != localBefore.rotation ? kRotationChanged : 0);
-    const int32_t carriedParts = parts & CarryWhatWasPut(before, ownParts);
-    if ((parts & ~carriedParts & kPositionChanged) && IsTaken(kPositionChanged, ownParts & kPositionChanged)) {
-        const Transform* parent = GetTransform().GetParent();
-        TakePosition(before.position,
-                     parent ? parent->TransformPointByChain(localBefore.position) : localBefore.position);
-        m_PartsToMove &= ~kPositionChanged;
-    }
-    if ((parts & ~carriedParts & kRotationChanged) && IsTaken(kRotationChanged, ownParts & kRotationChanged)) {
-        TakeRotation(before.rotation);
-        m_PartsToMove &= ~kRotationChanged;
-    }
-}
-
-// Its transform does not show yet where a dynamic body has been put since the last step. What carries it takes it along
-// from there, and there it stays if it is given a new parent, which only rounds its place.
-int32_t Rigidbody::CarryWhatWasPut(const Pose& before, int32_t ownParts) {
-    constexpr float kRounding = 0.001f;
-    constexpr float kSameCosine = 1 - 1e-6f;
-    if (m_IsKinematic || m_PartsToMove == 0) return 0;
     const auto [position, rotation] = m_TransformPose;
-    if (Magnitude(position - before.position) < kRounding) ownParts &= ~kPositionChanged;
-    if (std::abs(Dot(rotation, before.rotation)) > kSameCosine) ownParts &= ~kRotationChanged;
-
-    const int32_t carriedParts = m_PartsToMove & ~ownParts;
-    const Pose put = GetActorPose();
-    const Quaternionf turn =
-        (ownParts & kRotationChanged) ? Quaternionf::kIdentity : rotation * Inverse(before.rotation);
-    if (carriedParts & kPositionChanged) {
-        const Vector3f place = position + RotateVectorByQuat(turn, put.position - before.position);
-        m_WayTaken += place - put.position;
-        m_PoseTaken.position = place;
-        NotePut(Vector3f::kZero, Vector3f::kZero);
-        PlacePosition(place);
+    if (position != before.position) {
+        const bool isCarried = m_LocalPose.position == localBefore.position;
+        if (!isCarried || !GoesAlong(position, m_PositionJourney, kPositionChanged)) TakePosition(before.position);
     }
-    if (carriedParts & kRotationChanged) PlaceRotation(turn * put.rotation);
-    return carriedParts;
+    if (m_Actor && rotation != before.rotation) {
+        const bool isCarried = m_LocalPose.rotation == localBefore.rotation;
+        if (isCarried && GoesAlong(rotation, m_RotationJourney, kRotationChanged)) return;
+        if (CheckFinite(ToPhysics(rotation), *this)) PlaceRotation(rotation);
+    }
 }
 
-// Between two steps the transform lags behind the body. Where a script moves it on from what it sees, the body goes on
-// from where it is: a hero who runs must neither fall the slower for it nor lose the speed of the ferry below him. What
-// is sent elsewhere at once is put just there, and what is held at a height just at that.
-void Rigidbody::TakePosition(const Vector3f& shown, const Vector3f& carriedTo) {
-    constexpr float kLeastJump = 0.5f;
-    const Vector3f place = m_TransformPose.position;
-    const Vector3f wayInAll = place - std::exchange(m_PoseTaken.position, place);
-    if (!m_IsKinematic) m_WayTaken += place - shown;
-    const bool jumps = !(Magnitude(place - shown) <= kLeastJump);
-    const bool isHeld = NotePut(place - carriedTo, wayInAll - (carriedTo - shown));
-    if (!m_IsBetweenSteps || m_IsKinematic || jumps) return PlacePosition(place);
-    const Vector3f down = isHeld ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
-    const auto goOn = [&](const Vector3f& lead) { return place + lead - down * Dot(lead, down); };
-    const Vector3f previous = goOn(m_PreviousPose.position - shown);
-    PlacePosition(goOn(GetActorPose().position - shown));
-    m_PreviousPose.position = previous;
-}
-
-bool Rigidbody::NotePut(const Vector3f& /*way*/, const Vector3f& /*wayInAll*/) {
-    m_PutTime = m_ChangeTime;
-    return false;
-}
-
-// A hero also turns on with the ferry, but does not go on to fall over where a script keeps him upright.
-void Rigidbody::TakeRotation(const Quaternionf& shown) {
-    constexpr float kRounding = 1e-6f;
-    const Quaternionf rotation = m_TransformPose.rotation;
-    const Quaternionf putBefore = std::exchange(m_PoseTaken.rotation, rotation);
-    if (putBefore == rotation || !m_IsBetweenSteps || m_IsKinematic) return PlaceRotation(rotation);
-    const Vector3f down = m_UseGravity ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
-    const auto getLevel = [&](const Quaternionf& turn) { return down * Dot(Vector3f(turn.x, turn.y, turn.z), down); };
-    const Quaternionf put = rotation * Inverse(putBefore);
-    const bool staysUpright = Magnitude(Vector3f(put.x, put.y, put.z) - getLevel(put)) < kRounding;
-    const auto turnOn = [&](const Quaternionf& other) {
-        const Quaternionf turn = other * Inverse(shown);
-        if (!staysUpright) return turn * rotation;
-        const Vector3f level = getLevel(turn);
-        return NormalizeQuaternionSafe({level.x, level.y, level.z, turn.w}) * rotation;
-    };
-    const Quaternionf previous = turnOn(m_PreviousPose.rotation);
-    PlaceRotation(turnOn(GetActorPose().rotation));
-    m_PreviousPose.rotation = previous;
-}
-
-// A lift on a ship that is put a little farther in every frame must be put, too: its own speed is but a part of its
-// motion.
-bool Rigidbody::IsCarried() const {
-    constexpr double kMostSeconds = 0.1;
-    return GetTimeManager().GetFrameTime() - m_LastCarried < kMostSeconds;
-}
-
-bool Rigidbody::IsTaken(int32_t part, bool isOwnChange) {
-    if (isOwnChange) return true;
-    // What is on its way goes there even if a transform above this one has moved.
-    if (m_IsKinematic && ((m_PartsToMove | GetPartsOnPaths()) & part)) return false;
-    m_LastCarried = GetTimeManager().GetFrameTime();
-    return true;
+// Between two steps the transform lags behind the body, so what a script moves aside must not lose height by that.
+void Rigidbody::TakePosition(const Vector3f& before) {
+    constexpr float kRounding = 5e-7f;
+    const Vector3f now = m_TransformPose.position;
+    Vector3f place = m_PositionJourney.IsUnderWay() ? m_PositionJourney.GetGoal() : GetActorPose().position;
+    Vector3f previousPlace = m_PreviousPose.position;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (m_Interpolate && std::abs(now[axis] - before[axis]) <= kRounding * Magnitude(now)) continue;
+        place[axis] = previousPlace[axis] = now[axis];
+    }
+    if (!CheckFinite(ToPhysics(place), *this)) return;
+    PlacePosition(place);
+    m_PreviousPose.position = previousPlace;
 }
 
 void Rigidbody::NoteTransform(int32_t parts) {
@@ -607,60 +476,45 @@ Rigidbody::Pose Rigidbody::GetActorPose() const {
 
 // What a kinematic body took from its transform is not written back: the round trip would blur the local values.
 void Rigidbody::DidSimulate() {
-    const int32_t moved = std::exchange(m_PartsToMove, 0);
-    m_PartsToWrite = m_IsKinematic ? moved : kWholePose;
-    m_PartsMovedLast = moved;
+    m_PartsToWrite = m_IsKinematic ? std::exchange(m_PartsToMove, 0) : kWholePose;
     if (m_PartsToWrite != 0) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
-
-    if (m_WayTaken == Vector3f::kZero) return;
-    const Vector3f way = std::exchange(m_WayTaken, Vector3f::kZero);
-    const Vector3f back = -NormalizeSafe(way);
-    const float lost = std::min(Dot(GetActorPose().position - m_PreviousPose.position, back), Magnitude(way));
-    if (lost > 0) BringLoadBack(GetTransform(), back, lost);
 }
 
-// Where a wall stops the truck that a script drives on, its load must not get ahead of it. Joints see to that
-// themselves.
-void Rigidbody::BringLoadBack(const Transform& carrier, const Vector3f& back, float way) {
-    for (size_t i = 0; i < carrier.GetChildCount(); ++i) {
-        const Transform* child = carrier.GetChild(i);
-        if (!child) continue;
-        Rigidbody* body = child->FindComponent<Rigidbody>();
-        if (body && body->m_Actor && !body->m_IsKinematic && !child->FindComponent<Joint>()) {
-            const Vector3f place = body->GetActorPose().position;
-            const float missing = way - std::max(Dot(place - body->m_PreviousPose.position, back), 0.0f);
-            if (missing > 0) body->m_Actor->setGlobalPosition(ToPhysics(place + back * missing));
-        }
-        BringLoadBack(*child, back, way);
-    }
+void Rigidbody::QueueGoals() {
+    if (m_PartsToShow == 0) return;
+    m_PartsToWrite = std::exchange(m_PartsToShow, 0);
+    RememberPose();
+    GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }
 
 void Rigidbody::QueueInterpolation() {
-    m_IsBetweenSteps = m_PreviousPose != GetActorPose();
-    if (!m_IsBetweenSteps) return;
-    m_PartsToWrite = kWholePose;
-    GetPhysicsManager().QueueTransformWrite(m_WriteNode);
+    if (m_PartsToWrite != 0 && m_PreviousPose != GetActorPose()) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }
 
 void Rigidbody::WriteTransform(float fraction) {
     m_WriteNode.RemoveFromList();
-    auto [position, rotation] = GetActorPose();
+    Pose pose = GetActorPose();
     if (m_Interpolate && fraction < 1) {
-        position = Lerp(m_PreviousPose.position, position, fraction);
-        rotation = Slerp(m_PreviousPose.rotation, rotation, fraction);
+        pose.position = Lerp(m_PreviousPose.position, pose.position, fraction);
+        pose.rotation = Slerp(m_PreviousPose.rotation, pose.rotation, fraction);
     }
+    if (m_PositionJourney.IsUnderWay()) pose.position = m_PositionJourney.GetGoal();
+    if (m_RotationJourney.IsUnderWay()) pose.rotation = m_RotationJourney.GetGoal();
+    WriteTransform(m_PartsToWrite, pose);
+}
 
+void Rigidbody::WriteTransform(int32_t parts, const Pose& pose) {
     m_IsWritingTransform = true;
-    if (m_PartsToWrite == kPositionChanged) {
-        GetTransform().SetPosition(position);
-    } else if (m_PartsToWrite == kRotationChanged) {
-        GetTransform().SetRotation(rotation);
+    if (parts == kPositionChanged) {
+        GetTransform().SetPosition(pose.position);
+    } else if (parts == kRotationChanged) {
+        GetTransform().SetRotation(pose.rotation);
     } else {
-        GetTransform().SetPositionAndRotation(position, rotation);
+        GetTransform().SetPositionAndRotation(pose.position, pose.rotation);
     }
     m_IsWritingTransform = false;
     // What a body above has changed is still to be read.
-    NoteTransform(m_PartsToWrite);
+    NoteTransform(parts);
 }
 
 }  // namespace vexil

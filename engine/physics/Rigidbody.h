@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/math/Quaternion.h"
-#include "engine/physics/MovePath.h"
+#include "engine/physics/Journey.h"
 #include "engine/scene/Component.h"
 
 namespace ph {
@@ -57,22 +57,18 @@ public:
     bool GetInterpolate() const { return m_Interpolate; }
     void SetInterpolate(bool interpolate) { Change(m_Interpolate, interpolate); }
 
-    // The world pose in physics. What is set here reaches the transform with the next step. While the body is
-    // inactive, these and the moves are the transform's own.
+    // The world pose in physics. What is set here is there at once, with its transform, and goes on as it moved before.
 
     Vector3f GetPosition();
     Quaternionf GetRotation();
     void SetPosition(const Vector3f& position);
     void SetRotation(const Quaternionf& rotation);
 
-    /// A kinematic body travels there during the next step, pushing what is in its way; any other is put there. One
-    /// that is told once per frame, outside the fixed steps, travels as evenly as the frames allow. There, go on from
-    /// where the transform is: between two steps, an interpolated body is ahead of it.
+    /// A kinematic body travels there, and carries and pushes what is in its way: in `FixedUpdate` during the next step,
+    /// otherwise until the next frame. Any other is put there.
     void MovePosition(const Vector3f& position);
     void MoveRotation(const Quaternionf& rotation);
-    /// To be called when the copy of a kinematic body has been put where its owner has it. Until the next frame, it
-    /// does not go where scripts on this screen have told it to move. `swing` is for one that physics is to turn.
-    void FollowOwner(const std::optional<Quaternionf>& swing = {});
+    void FollowOwner(const std::optional<Quaternionf>& = {}) {}
 
     // In world space. Setting has no effect on a body that is inactive or kinematic.
 
@@ -116,7 +112,6 @@ private:
     }
 
     Transform& GetTransform() const;
-    static void BringLoadBack(const Transform& carrier, const Vector3f& back, float way);
     Pose GetActorPose() const;
     bool IsSimulated() const { return m_Actor && !m_IsKinematic; }
     bool CanHoldColliders() const { return IsActive() && !m_IsBeingRemoved; }
@@ -135,42 +130,33 @@ private:
     /// A kinematic actor and the dynamic body that carries it do not push each other. `carrier` is the one found last.
     static void LetCarrierBe(ph::PhActor& rider, const Transform* parent, PPtr<Rigidbody>& carrier);
 
-    /// What physics moves at present, whatever happens to the transforms above this one.
-    int32_t GetMovingParts() const;
     void OnTransformChanged(int32_t changes);
     void HoldInNothing();
     void ReadTransform();
-    /// The parts that it keeps where physics was told to put them, though its transform has changed.
-    int32_t CarryWhatWasPut(const Pose& before, int32_t ownParts);
-    /// `shown` is where the transform was before it changed, and `carriedTo` where those above it alone have taken it.
-    void TakePosition(const Vector3f& shown, const Vector3f& carriedTo);
-    void TakeRotation(const Quaternionf& shown);
+    /// `before` is where the transform was when it was last read or written.
+    void TakePosition(const Vector3f& before);
     void NoteTransform(int32_t parts);
-    /// Whether physics takes over a part that has changed in world space.
-    bool IsTaken(int32_t part, bool isOwnChange);
-    bool FollowsOwner() const;
-    /// Whether a transform above this one has lately taken it along.
-    bool IsCarried() const;
-    /// Of its own, without what the transforms above have done; see `ph::PhActor::notePut`.
-    bool NotePut(const Vector3f& way, const Vector3f& wayInAll);
     void PlacePosition(const Vector3f& position);
     void PlaceRotation(const Quaternionf& rotation);
 
     template <class T>
-    void Follow(MovePath<T>& path, const T& start, const T& destination);
-    int32_t GetPartsOnPaths() const;
-    void ForgetPaths();
-    /// Moves it in a step to where the paths are at `time`.
-    void AdvanceOnPaths(double time, double lastUpdate);
-    /// Puts it where the script wants it, for the frame's scripts, or back to where the last step has left it.
-    void PlaceOnPaths(bool atDestinations);
-    void LeavePathsNotUsedSince(double time);
+    void GoTo(const T& goal, Journey<T>& journey, int32_t part);
+    /// Whether physics takes a part that the transforms above have changed for a journey.
+    template <class T>
+    bool GoesAlong(const T& goal, Journey<T>& journey, int32_t part);
+    template <class T>
+    void EndJourney(Journey<T>& journey, int32_t part);
+    void EndJourneys();
+    void Travel(float stepSeconds);
 
     void RememberPose() { m_PreviousPose = GetActorPose(); }
     void DidSimulate();
+    /// For the frame's scripts, it is where the last frame's have sent it.
+    void QueueGoals();
     void QueueInterpolation();
     /// `fraction` runs from the pose before the last step, 0, to the one after it, 1.
     void WriteTransform(float fraction);
+    void WriteTransform(int32_t parts, const Pose& pose);
 
     float m_Mass = 1;
     float m_Drag = 0;
@@ -181,11 +167,13 @@ private:
 
     bool m_IsBeingRemoved = false;
     bool m_IsWritingTransform = false;
-    bool m_IsBetweenSteps = false;  ///< The transform shows an interpolated pose.
+    // Of the last change of its transform, which may be one of those above it.
+    bool m_IsMovedInStep = false;
+    bool m_IsMovedByPhysics = false;
     // `TransformChange` bits.
-    int32_t m_PartsToMove = 0;     ///< Set or to be reached in physics, by the next step.
-    int32_t m_PartsToWrite = 0;    ///< Changed in physics by the last step.
-    int32_t m_PartsMovedLast = 0;  ///< Moved there by the last step.
+    int32_t m_PartsToMove = 0;   ///< To where they were told to be, in the next step.
+    int32_t m_PartsToShow = 0;   ///< Where they were told to be by the next frame.
+    int32_t m_PartsToWrite = 0;  ///< Moved by physics.
 
     ph::PhActor* m_Actor = nullptr;
     List<Collider> m_Colliders;
@@ -194,23 +182,17 @@ private:
     Pose m_TransformPose;        ///< As it was last read or written.
     Pose m_LocalPose;            ///< The same, relative to its parent.
     Pose m_PreviousPose;         ///< In physics, before the last step.
-    Pose m_PoseTaken;            ///< Where scripts last put it.
-    Vector3f m_WayTaken;         ///< How far scripts have moved a dynamic body since the last step.
     Vector3f m_HeldVelocity;     ///< With which it goes on when it has a size again.
     Vector3f m_HeldSpin;         ///< The same for its angular velocity.
-    double m_ChangeTime = 0;     ///< When it was last put, or its transform changed.
-    double m_PutTime = 0;        ///< The `m_ChangeTime` of the last `NotePut`.
-    double m_LastFollowed = -1;  ///< By the frame clock: when it last followed its owner.
-    double m_LastCarried = -1;   ///< The same: when a transform above last took it along.
 
-    MovePath<Vector3f> m_PositionPath;
-    MovePath<Quaternionf> m_RotationPath;
+    Journey<Vector3f> m_PositionJourney;
+    Journey<Quaternionf> m_RotationJourney;
 
     ListNode<Rigidbody> m_ReadNode{this};
     ListNode<Rigidbody> m_MassNode{this};
     ListNode<Rigidbody> m_WriteNode{this};
     ListNode<Rigidbody> m_InterpolationNode{this};
-    ListNode<Rigidbody> m_PathNode{this};
+    ListNode<Rigidbody> m_JourneyNode{this};
 };
 
 }  // namespace vexil
