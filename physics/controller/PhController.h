@@ -1,7 +1,6 @@
 #pragma once
 
 #include "physics/controller/PhControllerDesc.h"
-#include "physics/foundation/FunctionRef.h"
 #include "physics/scene/PublicTypes.h"
 
 namespace ph {
@@ -16,7 +15,7 @@ inline constexpr uintptr_t kControllerShapeMark = 0x43435453;
 /// A character that is moved by displacements instead of forces. See `PhControllerDesc` for the properties.
 ///
 /// A lift carries it up, and a door pushes it aside; but a platform that moves sideways slides away under it. It passes
-/// through planes, wheels and triggers, and through whatever it is deep in when it is put somewhere. A body is a wall
+/// through wheels and triggers, and through whatever it is deep in when it is put somewhere. A body is a wall
 /// to it, however light; but one that has come to lean on it, it pushes along, however heavy.
 class PhController {
 public:
@@ -26,13 +25,6 @@ public:
     virtual ControllerCollisionFlags move(const PhVec3& displacement, uint32_t activeGroups = kAllGroups,
                                           float minDistance = 0.00001f, float sharpness = 1,
                                           const PhGroupsMask* groupsMask = nullptr) = 0;
-
-    /// For passengers, before any of them moves: goes the way of the vehicle, and keeps its place there. It passes
-    /// other characters, whose turn comes, and loose bodies, which its actor knocks aside. False, and it stays, if no
-    /// shape near it has gone that way, or another is in it. `isAboard` tells whether a shape that has moved otherwise,
-    /// or was too far off before, belongs to the vehicle.
-    virtual bool rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> isAboard,
-                           uint32_t activeGroups = kAllGroups) = 0;
 
     /// Goes there at once, whatever is in the way. The next move steps out of what the character is not deep in.
     virtual bool setPosition(const PhVec3d& position) = 0;
@@ -48,13 +40,6 @@ public:
     /// Whether that actor collides.
     virtual void setCollision(bool enabled) = 0;
 
-    /// For the passengers of a vehicle that physics moves. One who pressed cargo against its wall would drive it on and
-    /// on. So the actor is a little larger than the character there, to keep loose bodies off, and what gets to the
-    /// character all the same pushes it aside, as a door does.
-    virtual void setAdrift(bool isAdrift) = 0;
-    /// Whether a capsule steps aside from others in whom it is, and they from it. Who rides on somebody keeps his seat.
-    virtual void setParting(bool parts) = 0;
-    virtual bool isParting() const = 0;
     virtual void setStepOffset(float offset) = 0;
     virtual void setInteraction(PhControllerInteraction interaction) = 0;
     virtual PhControllerInteraction getInteraction() const = 0;

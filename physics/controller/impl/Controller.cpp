@@ -16,10 +16,6 @@ namespace {
 constexpr float kActorDensity = 10;
 constexpr float kActorScale = 0.8f;
 
-/// So far into its skin the actor of a character that is adrift reaches. With more it would press on cargo itself; with
-/// less, each ball would push the character along.
-constexpr float kActorMargin = 0.6f;
-
 /// So far into its skin it reaches for triggers, but only up and down. It is to notice what lies flat on the ground,
 /// but not the storey below, nor the room behind the wall along which it slides.
 constexpr float kTriggerMargin = 0.9f;
@@ -106,23 +102,11 @@ ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t g
         wasPlaced = false;
         yielded = yielded + sweeper.getYielded();
         if (sweeper.resizeTo(wantedSize)) volume.setSize(wantedSize);
+        const PhVec3 onward = sweeper.getPosition() - volume.position - sweeper.getYielded();
+        raiseActor(onward[volume.upAxis] - std::max(displacement[volume.upAxis], 0.0f));
     }
     arriveAt(sharpness < 0 ? volume.position : sweeper.getPosition(), std::fabs(sharpness));
     return flags;
-}
-
-bool Controller::rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> isAboard, uint32_t groups) {
-    if (isMoving || wasPlaced || !std::isfinite(way.lengthSquared())) return false;
-    activeGroups = groups;
-    groupsMask = nullptr;
-    geometry.beginMove(volume);
-    geometry.refreshCache(*this, volume, volume.computeTemporalBox(PhSegment{{}, way}.bounds(), rules.skinWidth));
-    if (!geometry.takesAlong(volume, way, rules.skinWidth, isAboard)) {
-        geometry.undoMove();
-        return false;
-    }
-    arriveAt(volume.position + way, 1);
-    return true;
 }
 
 void Controller::resizeTo(const SweptVolume& size) {
@@ -168,6 +152,11 @@ void Controller::moveActor() {
     actor->moveGlobalPosition(goal);
 }
 
+void Controller::raiseActor(float height) {
+    if (height > 0 && actor && scene.isWritable())
+        actor->setGlobalPosition(actor->getGlobalPosition() + PhVec3::unitAxis(volume.upAxis) * height);
+}
+
 void Controller::setCollision(bool enabled) {
     if (!actor) return;
     if (enabled) {
@@ -177,36 +166,19 @@ void Controller::setCollision(bool enabled) {
     }
 }
 
-void Controller::setAdrift(bool value) {
-    if (std::exchange(isAdrift, value) == value) return;
-    resizeActor();
-    showTriggersWholeSize();
-}
-
 void Controller::showTriggersWholeSize() {
     PhShape* shape = getOwnShape();
     if (!shape) return;
-    PhVec3 margin(-getActorMargin());
     // A capsule shape runs along y, whichever way it stands.
-    margin[volume.isBox() ? volume.upAxis : 1] += kTriggerMargin * rules.skinWidth;
-    ApiShape::of(*shape).setTriggerSize({.scale = 1 / getActorScale(), .margin = margin});
-}
-
-float Controller::getActorScale() const {
-    return isAdrift ? 1 : kActorScale;
-}
-
-float Controller::getActorMargin() const {
-    return isAdrift ? kActorMargin * rules.skinWidth : 0;
+    const PhVec3 margin = PhVec3::unitAxis(volume.isBox() ? volume.upAxis : 1) * (kTriggerMargin * rules.skinWidth);
+    ApiShape::of(*shape).setTriggerSize({.scale = 1 / kActorScale, .margin = margin});
 }
 
 SweptVolume Controller::getActorSize() const {
     SweptVolume size = wantedSize;
-    const float scale = getActorScale();
-    const float margin = getActorMargin();
-    size.extents = size.extents * scale + PhVec3(margin);
-    size.radius = size.radius * scale + margin;
-    size.height *= scale;
+    size.extents *= kActorScale;
+    size.radius *= kActorScale;
+    size.height *= kActorScale;
     return size;
 }
 

@@ -21,16 +21,12 @@ public:
 
     ControllerCollisionFlags move(const PhVec3& displacement, uint32_t groups, float minDistance, float sharpness,
                                   const PhGroupsMask* mask) override;
-    bool rideAlong(const PhVec3& way, FunctionRef<bool(const PhShape&)> isAboard, uint32_t groups) override;
     bool setPosition(const PhVec3d& position) override;
     const PhVec3d& getPublishedPosition() const override { return publishedPosition; }
     const PhVec3d& getRawPosition() const override { return volume.position; }
     PhActor* getActor() const override { return actor; }
     void setCollision(bool enabled) override;
     void setStepOffset(float offset) override;
-    void setAdrift(bool value) override;
-    void setParting(bool value) override { partsFromOthers = value; }
-    bool isParting() const override { return partsFromOthers; }
     void setInteraction(PhControllerInteraction value) override { interaction = value; }
     PhControllerInteraction getInteraction() const override { return interaction; }
     void invalidateCache() override { geometry.invalidate(); }
@@ -42,8 +38,7 @@ protected:
                const SweptVolume& volume);
 
     void createActor(PhShapeDesc& shape, const PhMat33& orientation);
-    virtual void resizeActor() = 0;
-    /// Mostly it is smaller than the volume, so that it does not rub on what the character stands against. Triggers
+    /// It is smaller than the volume, so that it does not rub on what the character stands against. Triggers
     /// meet the whole character all the same.
     SweptVolume getActorSize() const;
     /// The first shape of the actor; null without one, and if the user has put one of another kind in its place.
@@ -71,12 +66,12 @@ private:
 
     bool ignoresPairWith(const PhShape& shape) const;
     bool isStoppedBy(const Controller& other) const;
-    float getActorScale() const;
-    float getActorMargin() const;
     void showTriggersWholeSize();
     void arriveAt(const PhVec3d& position, float sharpness);
     /// During a step it is refused, and the next move or publication makes up for it.
     void moveActor();
+    /// For a step that it has climbed. At the speed of that, it would fling what lies on its head.
+    void raiseActor(float height);
 
     CharacterControllerManager& manager;
     PhScene& scene;

@@ -30,12 +30,8 @@ BoxController::BoxController(CharacterControllerManager& owner, PhScene& world, 
 bool BoxController::setExtents(const PhVec3& extents) {
     if (!requireSize("setExtents", SweptVolume::isSize(extents))) return false;
     resizeTo({.kind = getType(), .extents = extents});
-    resizeActor();
-    return true;
-}
-
-void BoxController::resizeActor() {
     if (auto* shape = getOwnShapeAs<PhBoxShape>()) shape->setDimensions(getActorSize().extents);
+    return true;
 }
 
 CapsuleController::CapsuleController(CharacterControllerManager& owner, PhScene& world,
@@ -54,13 +50,9 @@ CapsuleController::CapsuleController(CharacterControllerManager& owner, PhScene&
 bool CapsuleController::resize(const char* operation, float radius, float height) {
     if (!requireSize(operation, SweptVolume::isSize(radius) && SweptVolume::isSize(height))) return false;
     resizeTo({.kind = getType(), .radius = radius, .height = height});
-    resizeActor();
-    return true;
-}
-
-void CapsuleController::resizeActor() {
     if (auto* shape = getOwnShapeAs<PhCapsuleShape>())
         shape->setDimensions(getActorSize().radius, getActorSize().height);
+    return true;
 }
 
 bool CapsuleController::setClimbingMode(PhClimbingMode mode) {

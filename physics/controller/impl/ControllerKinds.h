@@ -10,9 +10,6 @@ public:
 
     PhVec3 getExtents() const override { return getSize().extents; }
     bool setExtents(const PhVec3& extents) override;
-
-private:
-    void resizeActor() override;
 };
 
 class CapsuleController final : public PhCapsuleController, public Controller {
@@ -28,7 +25,6 @@ public:
 
 private:
     bool resize(const char* operation, float radius, float height);
-    void resizeActor() override;
 
     PhClimbingMode climbingMode;
 };

@@ -69,7 +69,7 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     }
 
     // Whom it has just been pushed into makes way in his next move.
-    if (world.partsFromOthers && yielded.isZero()) partFromOthers(wish);
+    if (yielded.isZero()) partFromOthers(wish);
     const PhVec3d start = volume.position;
     if (const auto flags = runPasses(wish)) return *flags | pressed;
     volume.position = start;

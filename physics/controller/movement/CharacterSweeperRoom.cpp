@@ -75,7 +75,7 @@ PhVec3 CharacterSweeper::findWayAside(std::span<const PhVec3> pushes) const {
 
 PhVec3 CharacterSweeper::findPush(const SweptContact& contact, float approach) const {
     const bool isLifted = isGround(contact.normal);
-    if (!isLifted && !world.isAdrift && contact.shape && isLooseBody(*contact.shape)) return {};
+    if (!isLifted && contact.shape && isLooseBody(*contact.shape)) return {};
     // Without some room to it, rounding would soon have a turning wall overlap the character, and let it through.
     const float way = isLifted ? std::min(getGap(contact.normal) - contact.distance, approach)
                                : getLeastSkin(volume) - contact.distance;

@@ -41,8 +41,6 @@ public:
 
     uint32_t activeGroups = kAllGroups;
     const PhGroupsMask* groupsMask = nullptr;
-    bool isAdrift = false;        ///< See `PhController::setAdrift`.
-    bool partsFromOthers = true;  ///< See `PhController::setParting`.
 
 protected:
     ~Surroundings() = default;

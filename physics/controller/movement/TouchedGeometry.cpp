@@ -5,6 +5,7 @@
 #include "physics/api/PhScene.h"
 #include "physics/api/heightfield/PhHeightFieldShape.h"
 #include "physics/api/meshes/PhMeshShape.h"
+#include "physics/foundation/math/Frames.h"
 #include "physics/geo/TriangleGeometry.h"
 
 namespace ph {
@@ -226,8 +227,20 @@ std::optional<TouchedGeometry::Solid> TouchedGeometry::copySimple(const PhShape&
         case PhShapeType::kSphere: return toCache(shape.is<PhSphereShape>()->getWorldSphere());
         case PhShapeType::kBox: return toCache(shape.is<PhBoxShape>()->getWorldOBB());
         case PhShapeType::kCapsule: return toCache(shape.is<PhCapsuleShape>()->getWorldCapsule());
+        case PhShapeType::kPlane: {
+            const auto [normal, d] = shape.is<PhPlaneShape>()->getPlane();
+            const PhPlane plane{normal, -d};
+            return copyPlane(shape.getActor().isDynamic() ? plane.transformed(shape.getActor().getGlobalPose()) : plane);
+        }
         default: return std::nullopt;
     }
+}
+
+PhBox TouchedGeometry::copyPlane(const PhPlane& plane) const {
+    const float size = 2 * cachedBox.extents.length();
+    const float height = std::clamp(plane.distance(cachedBox.center.toFloat()), -size, size);
+    const auto [first, second] = PhBuildPerpendicularAxes(plane.normal);
+    return {plane.normal * -(height + size), PhVec3(size), PhMat33::fromColumns(plane.normal, first, second)};
 }
 
 void TouchedGeometry::addShape(PhShape& shape) {

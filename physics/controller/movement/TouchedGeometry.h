@@ -86,12 +86,6 @@ public:
     using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit);
 
-    /// Whether known shapes have gone more or less that way, and no other is in it but loose bodies and what moves on
-    /// board. The next move starts from where all on board would have been taken by just that, so that only what they
-    /// did besides pushes the volume.
-    bool takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
-                    FunctionRef<bool(const PhShape&)> isAboard);
-
     /// Lets the next move start from this place of a shape, instead of where the shape is now.
     void holdPlace(const Place& place) { heldPlaces.push_back(place); }
 
@@ -137,6 +131,8 @@ private:
     void addShape(PhShape& shape);
     /// Nothing if it is made of triangles.
     std::optional<Solid> copySimple(const PhShape& shape) const;
+    /// What is solid below a plane, in and around the box.
+    PhBox copyPlane(const PhPlane& plane) const;
     void addHull(const PhConvexShape& convex);
     template <class MeshShape>
     void addTriangles(const MeshShape& shape, bool turnOver);

@@ -115,7 +115,7 @@ PhVec3 TouchedGeometry::findWayOutOfOthers(const SweptVolume& capsule) const {
     PhVec3 way;
     for (const Record& record : std::span(records).subspan(shapeRecords)) {
         const auto* other = std::get_if<PhCapsule>(&record.solid);
-        if (!other || !record.controller->isParting()) continue;
+        if (!other) continue;
         const PhVec3 between = center - (other->segment.p0 + other->segment.p1) * 0.5f;
         const float halfHeights = (capsule.height + std::abs((other->segment.p1 - other->segment.p0)[up])) / 2;
         // Who stands on somebody's head has no reason to slide off.
@@ -158,34 +158,6 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
     const SweepPath back = SweepPath::fromMotion(-way);
     uint32_t firstTriangle = 0;
     return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
-}
-
-bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth,
-                                 FunctionRef<bool(const PhShape&)> isAboard) {
-    heldNews = staticNews;
-    bool hasCompany = false;
-    for (size_t i = 0; i < shapeRecords; ++i) {
-        const Record& record = records[i];
-        const auto former = std::ranges::find(formerPlaces, record.place.obstacle, &Place::obstacle);
-        const PhVec3 itsWay = former != formerPlaces.end() ? former->carry(volume.position, record.place) : PhVec3();
-        const SweepPath path = SweepPath::fromMotion(way - itsWay);
-        const bool goesAlong = path.length < way.length() / 2;
-        if (goesAlong || isAboard(*record.shape)) {
-            hasCompany |= goesAlong;
-            if (former == formerPlaces.end()) continue;
-            Place place = *former;
-            place.pose.t += way;
-            holdPlace(place);
-            continue;
-        }
-        if (isLooseBody(*record.shape)) continue;
-        // Seen from the obstacle, which may come towards the volume.
-        SweptVolume start = volume;
-        start.position = start.position + itsWay;
-        uint32_t firstTriangle = 0;
-        if (sweep({&record, 1}, start, {path.direction, path.length + skinWidth}, firstTriangle)) return false;
-    }
-    return hasCompany;
 }
 
 void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) {

@@ -78,9 +78,8 @@ TEST_F(ControllerTest, TriggersMeetTheWholeCharacterFromHeadToFootAndNothingElse
         scene->releaseActor(trigger.getActor());
         return std::exchange(events, {});
     };
-    for (const auto& [kind, isAdrift] : {std::pair(kBox, false), {kCapsule, false}, {kCapsule, true}}) {
+    for (const PhControllerType kind : kKinds) {
         PhController& character = addCharacter(kind, kStart);
-        character.setAdrift(isAdrift);
         for (const PhShapeDesc* coin :
              std::initializer_list<const PhShapeDesc*>{&sphere, &box, &capsule, &hull, &mesh}) {
             for (const PhVec3& inside : {PhVec3(0, -0.03f, 0), PhVec3(0, 1.9f, 0), PhVec3(0, 1, 0.43f)}) {
@@ -139,8 +138,14 @@ TEST_F(ControllerTest, WhatStopsACharacterFollowsTheSceneAndTheFilters) {
         return character.move({0.2f, 0, 0}, groups, 0.001f, -1).any();
     };
     const auto addWall = [&]() -> PhShape& { return addBlock({{0.55f, 0, -1}, {1, 3, 1}}); };
-    addStatic({}, PhPlaneShapeDesc(-kAxisX, -0.55f));
     EXPECT_FALSE(isBlocked());
+    const PhBoxShapeDesc solid({0.1f, 3, 1});
+    for (PhCompartment* compartment : {static_cast<PhCompartment*>(nullptr), scene->createCompartment({})}) {
+        PhActor& post = *scene->createActor({.globalPose = {.t = {0.65f, 0, 0}}, .compartment = compartment, .shapes = {&solid}});
+        EXPECT_TRUE(isBlocked());
+        scene->releaseActor(post);
+        EXPECT_FALSE(isBlocked());
+    }
 
     PhShape* wall = &addWall();
     EXPECT_TRUE(isBlocked());
@@ -223,6 +228,24 @@ TEST_F(ControllerTest, ABodyInACompartmentIsAnObstacleAndNoCauseForAReport) {
     const BodyDescriptor body{.mass = 1};
     scene->createActor({.body = &body, .compartment = scene->createCompartment({}), .shapes = {&kUnitBall}});
     EXPECT_EQ(addCharacter(kCapsule, {0, 3, 0}).move({0, -5, 0}), kBelow);
+}
+
+TEST_F(ControllerTest, APlaneCarriesAndStopsACharacterAsItDoesACrate) {
+    SceneDescriptor desc = describeSceneWithoutGround();
+    desc.groundPlane = true;
+    scene = sdk.createScene(desc);
+    addStatic({}, PhPlaneShapeDesc(PhVec3(-1, 0.5f, 0).unit(), -5));
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, {0, 3, 0});
+        EXPECT_EQ(walk(character, {0, -0.1f, 0}, 30), kBelow);
+        EXPECT_THAT(positionOf(character), IsNear(kAxisY, 1e-3f));
+        EXPECT_TRUE(walk(character, {0.1f, -0.1f, 0.1f}, 90).has(kSides));
+        EXPECT_NEAR(positionOf(character).x, 5, 1);
+        EXPECT_NEAR(positionOf(character).z, 9, 1e-3f);
+        character.setPosition({0, -500, 0});  // Below the ground nothing holds it.
+        EXPECT_FALSE(character.move({3, 9, 0}).any());
+        manager->releaseController(character);
+    }
 }
 
 TEST_F(ControllerTest, ACharacterWithoutAnActorStillMovesAndStopsOthers) {

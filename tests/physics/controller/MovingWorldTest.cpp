@@ -458,22 +458,6 @@ TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedMissesNeitherALiftNorNewGround) {
     EXPECT_NEAR(positionOf(character).y, 1.5f, 0.002f);
 }
 
-TEST_F(MovingWorldTest, RidesOnWhileItJumpsOnADeckButNotThroughAWallThatStands) {
-    const PhActor& wall = addBlock({{1.5f, 0, -3}, {1.7f, 5, 3}}).getActor();
-    const auto isAboard = [&wall](const PhShape& shape) { return &shape.getActor() != &wall; };
-    for (const Drive driven : kDrives) {
-        PhActor& deck = addMover(driven, {{-3, -1, -3}, {3, 0, 3}});
-        PhController& character = addCharacter(kCapsule, {0, 2.5f, 0});
-        character.move({});
-        for (const bool isFree : {true, false}) {
-            drive(deck, driven, kAxisX * 0.8f);
-            EXPECT_EQ(character.rideAlong(kAxisX * 0.8f, isAboard), isFree) << "drive " << static_cast<int>(driven);
-        }
-        manager->releaseController(character);
-        scene->releaseActor(deck);
-    }
-}
-
 TEST_F(MovingWorldTest, IsNotCarriedTwiceNorThrownByWhatJumpsPastIt) {
     PhActor& lift = addMover(Drive::kKinematic, {{-3, -1, -3}, {3, 0, 3}});
     PhController& character = addCharacter(kCapsule, kAxisY);
@@ -940,6 +924,22 @@ TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleepAndWhatLeansOnItS
     EXPECT_TRUE(hat.isSleeping());
     EXPECT_GT(hat.getGlobalPosition().y, 1.9f);
     EXPECT_NEAR(positionOf(character).y, 1.137f, 1e-3f) << "it has climbed on the crate beside it";
+}
+
+TEST_F(MovingWorldTest, WhatLiesOnItsHeadIsNotFlungUpWhenItClimbsAStep) {
+    addFloor();
+    addBlock({{1, 0, -2}, {9, 0.4f, 2}});
+    PhController& character = addCharacter(kBox, kAxisY);
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhActor& hat = addBody({0, 2, 0}, PhBoxShapeDesc({0.3f, 0.1f, 0.3f}));
+    float highest = 0;
+    for (int i = 0; i < 200; ++i) {
+        character.move({0.02f, -0.05f, 0});
+        run(1);
+        highest = std::max(highest, hat.getGlobalPosition().y);
+    }
+    EXPECT_NEAR(positionOf(character).y, 1.4f, 1e-3f);
+    EXPECT_LT(highest, 3);
 }
 
 TEST_F(MovingWorldTest, DebrisThatFallsAtItsFeetDoesNotMakeItHop) {

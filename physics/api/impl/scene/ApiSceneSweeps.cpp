@@ -52,7 +52,8 @@ uint32_t ApiScene::linearSweep(const RbActor& actor, const SweepRequest& request
 }
 
 uint32_t ApiScene::getStaticShapeStamp() const {
-    return CompartmentThread::refuses(*core, "getStaticShapeStamp") ? 0 : core->getQueries().getStaticShapeStamp();
+    if (CompartmentThread::refuses(*core, "getStaticShapeStamp")) return 0;
+    return sumOverCoreScenes([](Scene& coreScene) { return coreScene.getQueries().getStaticShapeStamp(); });
 }
 
 PhSweepCache* ApiScene::createSweepCache() {
