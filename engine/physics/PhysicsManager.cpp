@@ -166,7 +166,6 @@ void PhysicsManager::ZeroTimeStep() {
 
 void PhysicsManager::BeforeFirstFixedStep() {
     ReadMovedTransforms();
-    for (CharacterController& character : m_Characters) character.NoteFirstPlace();
     // Scripts go on from where a body is, not from where the last frame showed it between two steps.
     for (Rigidbody& body : m_InterpolatedBodies) body.QueueInterpolation();
     WriteTransforms(1);
@@ -210,19 +209,12 @@ void PhysicsManager::AfterFixedSteps() {
 void PhysicsManager::UpdateAfterAnimation() {
     if (m_Characters.empty()) return;
     ReadMovedTransforms();
-    for (CharacterController& character : m_Characters) character.RideAlong();
     for (CharacterController& character : m_Characters) character.Follow();
     m_ControllerManager->updateControllers();
     m_ControllerHitReport->SendMessages();
 }
 
 void PhysicsManager::LetCopiesFollowOwners() {
-    for (CharacterController& character : m_Characters) {
-        if (!character.m_FollowsOwner) continue;
-        ReadMovedTransforms();
-        character.FollowTransform();
-        character.WriteTransform();
-    }
 }
 
 void PhysicsManager::MakeNewJoints() {

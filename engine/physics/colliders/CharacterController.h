@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "engine/physics/colliders/Collider.h"
 #include "physics/controller/PhController.h"
 
@@ -43,17 +41,10 @@ public:
 
     /// Puts the transform at a world position, whatever is in the way.
     void Teleport(const Vector3f& position);
-    /// For the copy of another player's character, whose transform was put where he is. What is on the way here need
-    /// not have been in the way there, least of all if he was put back to his start. So it jumps if he is very far, and
-    /// if its next walk ends far from him, it jumps the rest. It may end a little above, as on a lift that is seen
-    /// late.
-    void FollowOwner() { m_FollowsOwner = m_IsCopy = true; }
-    /// Whether such a copy jumps, rather than staying that way short of where its owner is.
-    bool IsFar(const Vector3f& way) const;
-
-    /// Whether it is just now making the way of the one on whose back it is, or going from a leader who has jumped or
-    /// turned about to its place near him. He has already gone ahead, and others may not have, so it passes characters.
-    bool IsBorne() const { return m_IsBorne; }
+    void FollowOwner() {
+        if (m_Controller) JumpTo(GetWorldCenter());
+    }
+    bool IsFar(const Vector3f& way) const { return Magnitude(way) > m_Made.radius; }
 
     /// Where the last walk met something.
     ph::ControllerCollisionFlags GetCollisionFlags() const { return m_CollisionFlags; }
@@ -70,47 +61,21 @@ private:
     /// A driver and his car do not push each other.
     void LetCarrierBe();
 
-    /// Its place in something that may take it along.
-    struct Seat {
-        PPtr<Transform> vehicle;
-        Vector3f center;  ///< As the vehicle sees it.
-        Vector3f place;   ///< Where the vehicle was.
-    };
-
     /// The capsule that the settings ask for.
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
-    /// In the world, with both caps.
-    float GetLength() const { return m_Made.height + 2 * m_Made.radius; }
     Vector3f GetWorldCenter() const;
-    /// How far its parent, or what is that many places above it, has taken it since its last move.
-    Vector3f GetRide(size_t seat = 0) const;
-    /// Too far for a frame: it was put elsewhere, and has passed nothing on its way.
-    bool IsJump(const Vector3f& way) const;
-    void JumpToTransform(float lift = 0);
     void JumpTo(const Vector3f& center);
-    void NoteSeats();
-    /// The seat in what first takes it along. Who is the child of a character follows that one later, once both have
-    /// gone with the ship that they are on.
-    size_t FindVehicle() const;
-    /// Its parent may be a mere group in a lorry, and the lorry a part of a level that stands.
-    const Transform& FindWholeVehicle(size_t seat, const Vector3f& ride) const;
-    float GetFirstFall() const;
+    /// How far its parent has taken it since its last walk.
+    Vector3f GetRide() const;
+    void FollowTransform();
 
     // For the manager.
-    /// A `Start` that puts it into the cellar does not let it fall there.
-    void NoteFirstPlace();
-    /// Goes where its parent has taken it. Once all have, nobody runs into a passenger who is still where he was.
-    void RideAlong();
-    /// The character whose child it is, such as its horse.
-    CharacterController* FindBearer() const;
-    /// Walks where its scripts have put it, after its bearer: a rider goes where the horse has got to, not where it was
-    /// sent.
+    /// From here on it walks, and no longer simply is where its transform is put.
+    void Settle();
+    /// Walks where its transform was put, and puts the transform where that ends.
     void Follow();
-    /// On its bearer's back, makes the way of that before its own. Sets out from him if he has jumped or turned about.
-    void FollowBearer(const CharacterController& bearer);
-    void FollowTransform();
-    void WriteTransform();
-    void AdvanceActor(float seconds);
+    /// So that its actor makes the way of a frame at the pace of the walk, in the steps up to the next one.
+    void AdvanceActor();
     void ForgetObstacles() { m_Controller->invalidateCache(); }
 
     float m_Height = 2;
@@ -122,22 +87,14 @@ private:
 
     ph::PhCapsuleController* m_Controller = nullptr;
     ph::PhCapsuleControllerDesc m_Made;  ///< What the controller was made from.
-    Vector3f m_FirstCenter;              ///< Where scripts placed it before its first walk.
-    Vector3f m_SettledCenter;            ///< Where the transform had the centre after the last walk.
-    std::vector<Seat> m_Seats;           ///< In all that was above it then. Its parent comes first.
-    PPtr<Rigidbody> m_Carrier;           ///< The dynamic body above it, if any.
     bool m_HasSettled = false;
-    bool m_IsDue = false;      ///< In this frame, it has not yet walked.
-    bool m_HasRidden = false;  ///< In this frame, with its vehicle.
-    bool m_HasWalked = false;  ///< In this frame.
-    bool m_IsBorne = false;    ///< See `IsBorne`.
-    bool m_FollowsOwner = false;
-    bool m_IsCopy = false;  ///< Of another player's character. Two who see each other late would never part.
+    Vector3f m_SettledCenter;   ///< Where the transform had the centre after the last walk.
+    PPtr<Transform> m_Vehicle;  ///< Its parent then.
+    Vector3f m_Seat;            ///< The centre then, as the parent sees it.
+    PPtr<Rigidbody> m_Carrier;  ///< The dynamic body above it, if any.
     ph::ControllerCollisionFlags m_CollisionFlags;
-    /// How far its actor is still behind, and with how many metres per second it follows. If that made the way of a
-    /// long frame in one step, it would kick what leans on it.
-    ph::PhVec3 m_ActorLag;
-    float m_ActorPace = 0;
+    ph::PhVec3 m_ActorStart;  ///< From there its actor follows it.
+    double m_WalkTime = 0;
     ListNode<CharacterController> m_CharacterNode{this};
 };
 

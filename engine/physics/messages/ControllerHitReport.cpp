@@ -17,7 +17,6 @@ bool ControllerHitReport::isObstacle(const ph::PhController& controller, const p
     const auto* character = static_cast<const CharacterController*>(controller.getUserData());
     const Collider* collider = Collider::FromShape(shape);
     if (!collider) return true;
-    if (character->IsBorne() && collider->GetClassID() == ClassID::kCharacterController) return false;
     return !collider->FindComponent<Transform>()->IsChildOf(*character->FindComponent<Transform>());
 }
 

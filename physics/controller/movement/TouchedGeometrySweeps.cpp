@@ -186,9 +186,8 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
             const PhVec3 way = former.carry(volume.position + volume.getCorner(corner), now);
             visitPushesOf(record, former, volume, way, skinWidth, visit);
         }
-        // The floor of a swing mostly slides along, and so is hardly met on that way.
-        if (!isOneWay)
-            visitPushesOf(record, former, volume, PhVec3::unitAxis(volume.upAxis) * skinWidth, skinWidth, visit);
+        // A ferry, or the floor of a swing, mostly slides along, and so is hardly met on that way.
+        visitPushesOf(record, former, volume, PhVec3::unitAxis(volume.upAxis) * skinWidth, skinWidth, visit);
     }
 }
 

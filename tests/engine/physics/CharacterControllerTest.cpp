@@ -105,10 +105,12 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     }
 
     // A script that makes a hero and then puts him so far down has not let him fall.
-    hero.gameObject.DeactivateComponents();
-    hero.transform.SetPosition({0, 8, 0});
-    hero.gameObject.Activate();
-    engine.steps.afterUpdate = [&] { hero.transform.SetPosition({0, 1.08f, 0}); };
+    engine.steps.afterUpdate = [&] {
+        hero.gameObject.DeactivateComponents();
+        hero.transform.SetPosition({0, 8, 0});
+        hero.gameObject.Activate();
+        hero.transform.SetPosition({0, 1.08f, 0});
+    };
     engine.RunFrames(1);
     EXPECT_NEAR(hero.transform.GetPosition().y, 1.08f, 1e-3f);
     engine.steps.afterUpdate = {};
@@ -190,136 +192,6 @@ TEST_F(CharacterControllerTest, PassesThroughAnotherWhoDetectsNoCollisions) {
 
 // On seats that are narrower than people, nobody slides off. And on each screen friends are seen late, so two who both
 // stepped aside would go on doing so.
-TEST_F(CharacterControllerTest, StepsAsideFromWhomItIsInOnlyWhileItWalksAndNeverFromTheCopyOfAFriend) {
-    const Thing other = Add<CharacterController>("Other", {0, 1.08f, 0.3f}, Motion::kStatic);
-    engine.RunFrames(5);
-    EXPECT_NEAR(hero.transform.GetPosition().z, 0, 1e-3f);
-    EXPECT_LT(Walk(2).z, -0.02f);
-
-    const Vector3f before = hero.transform.GetPosition();
-    hero.transform.SetPosition(before + Vector3f(0, 0, 5));
-    engine.RunFrames(1);
-    EXPECT_GT(hero.transform.GetPosition().z, 4.5f) << "a portal takes it away, past the other";
-    static_cast<CharacterController&>(hero.collider).Teleport(before);
-
-    static_cast<CharacterController&>(other.collider).FollowOwner();
-    engine.RunFrames(1);
-    const float z = hero.transform.GetPosition().z;
-    EXPECT_NEAR(Walk(2).z, z, 1e-3f);
-}
-
-TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatClimbsAStepUntilAFenceStopsIt) {
-    AddBlock({2, 0.14f, 0}, {2, 0.28f, 9});
-    AddBlock({3, 0.5f, 0}, {0.2f, 1, 9});
-    for (const bool isOlder : {false, true}) {
-        const Thing rider = Add<CharacterController>("Rider", {0, 3.2f, 0}, Motion::kStatic);
-        if (isOlder) {
-            hero.gameObject.DeactivateComponents();
-            hero.gameObject.Activate();
-        }
-        hero.transform.SetPosition({0, 1.08f, 0});
-        rider.transform.SetParent(&hero.transform);
-        engine.steps.afterUpdate = [&] {  // He has a weight of his own.
-            rider.transform.SetPosition(rider.transform.GetPosition() + Vector3f(0, -0.1f, 0));
-        };
-        EXPECT_NEAR(Walk(60).x, 2.32f, 0.05f) << isOlder;
-        EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.12f, 0)), 0.2f) << isOlder;
-        for (int i = 0; i < 8; ++i) {  // It leaps.
-            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0, 0.3f, 0));
-            engine.RunFrames(1);
-        }
-        EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.12f, 0)), 0.2f) << isOlder;
-        engine.steps.afterUpdate = {};
-
-        const Vector3f seat = rider.transform.GetPosition();
-        const Thing roof = AddBlock(seat + Vector3f(0.9f, 0.6f, 0), {0.2f, 3, 9});
-        EXPECT_NEAR(Walk(6).x, seat.x + 0.6f, 0.01f);
-        EXPECT_NEAR(rider.transform.GetPosition().x, seat.x + 0.22f, 0.01f) << "a low roof stops him";
-        DestroyGameObjectHierarchy(roof.gameObject);
-        DestroyGameObjectHierarchy(rider.gameObject);
-    }
-}
-
-TEST_F(CharacterControllerTest, AllWhoAreOnAHorseKeepTheirSeats) {
-    std::vector<std::pair<Transform*, Vector3f>> riders;
-    // Two sit on it, and one holds on behind.
-    for (const Vector3f& seat : {Vector3f(-0.35f, 2.1f, 0), {0.35f, 2.1f, 0}, {-0.5f, 0.4f, 0}}) {
-        const Thing rider = Add<CharacterController>("Rider", seat, Motion::kStatic, &hero.transform);
-        static_cast<CharacterController&>(rider.collider).SetRadius(0.25f);
-        riders.emplace_back(&rider.transform, Vector3f());
-    }
-    engine.RunFrames(2);
-    for (auto& [rider, seat] : riders) seat = rider->GetLocalPosition();
-    for (const float stride : {0.3f, -0.3f, 0.7f}) {
-        for (int i = 0; i < 10; ++i) {
-            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(stride, -0.1f, 0));
-            engine.RunFrames(1);
-        }
-        for (const auto& [rider, seat] : riders)
-            EXPECT_LT(Magnitude(rider->GetLocalPosition() - seat), 0.01f) << stride << ", " << seat.x;
-    }
-
-    const Thing finish = AddBlock(hero.transform.GetPosition() + Vector3f(3, 0, 0), {0.1f, 9, 9});
-    finish.collider.SetTrigger(true);
-    engine.steps.afterUpdate = [&] { hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(2, 0, 0)); };
-    engine.RunFrames(4, 0.1f);
-    engine.steps.afterUpdate = {};
-    EXPECT_EQ(std::ranges::count(finish.witness.Take(), "OnTriggerEnter Rider"), 3) << "in long frames, too";
-}
-
-TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatGoesOrFallsFarInALongFrame) {
-    Transform& saddle = *engine.CreateGameObject("Saddle", &hero.transform).FindComponent<Transform>();
-    saddle.SetLocalPosition({});
-    const Thing rider = Add<CharacterController>("Rider", {0, 0.8f, 0}, Motion::kStatic, &saddle);
-    for (const bool isOlder : {false, true}) {
-        if (isOlder) {
-            hero.gameObject.DeactivateComponents();
-            hero.gameObject.Activate();
-        }
-        for (const Vector3f& way : {Vector3f(1.5f, -1, 0), {0, -5, 0}, {3, -5, 0}, {-9, 0, 0}}) {
-            engine.RunFrames(2);
-            hero.transform.SetPosition(hero.transform.GetPosition() + way);
-            engine.RunFrames(1, 0.3f);
-            engine.RunFrames(2);
-            EXPECT_NEAR(hero.transform.GetPosition().y, 1.08f, 0.01f);
-            EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 0.8f, 0)), 0.01f) << way.x << isOlder;
-        }
-    }
-
-    // On a raft that jumps, its passengers are taken along one after the other.
-    const Thing raft = AddBlock(hero.transform.GetPosition() + Vector3f(0, 7.82f, 0), {4, 0.2f, 4});
-    character.Teleport(raft.transform.GetPosition() + Vector3f(0, 1.18f, 0));
-    hero.transform.SetParent(&raft.transform);
-    rider.gameObject.DeactivateComponents();
-    rider.gameObject.Activate();
-    engine.RunFrames(2);
-    raft.transform.SetPosition(raft.transform.GetPosition() + Vector3f(30, 0, 0));
-    hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0, -4, 0));
-    engine.RunFrames(1, 0.3f);
-    EXPECT_NEAR(rider.transform.GetPosition().y, hero.transform.GetPosition().y + 0.8f, 0.01f);
-    hero.transform.SetParent(nullptr);
-
-    const Thing mate = Add<CharacterController>("Mate", {0, 0, 3}, Motion::kStatic, &hero.transform);
-    engine.RunFrames(2);
-    const Vector3f start = hero.transform.GetPosition();
-    AddBlock(start + Vector3f(1, 0, 3), {0.1f, 2, 2});
-    hero.transform.SetPosition(start + Vector3f(2, -5, 0));
-    engine.RunFrames(1, 0.3f);
-    Walk(3);
-    EXPECT_NEAR(mate.transform.GetPosition().x, start.x + 0.37f, 0.01f);
-    hero.transform.SetPosition(start + Vector3f(20, 0, 0));
-    engine.RunFrames(1);
-    EXPECT_GT(mate.transform.GetPosition().x, start.x + 10);
-
-    // A dragon sets down whom it has carried below it.
-    character.Teleport({0, 4.08f, 20});
-    const Thing prey = Add<CharacterController>("Prey", {0, -2.5f, 0}, Motion::kStatic, &hero.transform);
-    engine.RunFrames(2);
-    hero.transform.SetPosition({0, 2.58f, 20});
-    engine.RunFrames(1, 0.3f);
-    EXPECT_NEAR(prey.transform.GetPosition().y, 1.08f, 0.01f);
-}
-
 TEST_F(CharacterControllerTest, APuppyStaysOnTheFloorAsItsMasterLandsBesideItInALongFrame) {
     const Thing puppy = Add<CharacterController>("Puppy", {2, -0.8f, 0}, Motion::kStatic, &hero.transform);
     puppy.transform.SetLocalScale({0.2f, 0.2f, 0.2f});
@@ -346,47 +218,6 @@ TEST_F(CharacterControllerTest, APuppyStaysOnTheFloorAsItsMasterLandsBesideItInA
     EXPECT_LT(Magnitude(puppy.transform.GetPosition() - ship.transform.GetPosition() - seat), 0.01f) << "on board, too";
 }
 
-TEST_F(CharacterControllerTest, FollowersAreBehindTheirLeaderAgainWhenHeTurnsAboutUnlessAWallIsThere) {
-    const Thing near = Add<CharacterController>("Near", {0, 0, -1.5f}, Motion::kStatic, &hero.transform);
-    const Thing far = Add<CharacterController>("Far", {0, 0, -3}, Motion::kStatic, &hero.transform);
-    engine.RunFrames(2);
-    const auto turn = [&](float angle) {
-        hero.transform.SetRotation(AngleAxis(angle, Vector3f::kYAxis));
-        engine.RunFrames(3);
-    };
-    const Thing crate = Add<BoxCollider>("Crate", {0, 0.72f, 0.9f}, Motion::kDynamic);
-    crate.transform.SetLocalScale({1.4f, 1.4f, 1.4f});
-    turn(ph::kPi);
-    EXPECT_LT(Magnitude(crate.body->GetVelocity()), 1) << "who is swung round kicks nothing at that speed";
-    DestroyGameObjectHierarchy(crate.gameObject);
-
-    near.transform.SetLocalPosition({0, 0, -1.5f});
-    far.transform.SetLocalPosition({0, 0, -3});
-    turn(0);
-    EXPECT_NEAR(near.transform.GetPosition().z, -1.5f, 0.01f);
-    EXPECT_NEAR(far.transform.GetPosition().z, -3, 0.01f);
-    near.transform.SetPosition(hero.transform.GetPosition());
-    engine.RunFrames(1);
-    EXPECT_NEAR(near.transform.GetPosition().z, -1.08f, 0.01f) << "by himself, he stops at his leader";
-    const Thing wall = AddBlock({0, 2, 1.1f}, {9, 4, 0.2f});
-    turn(ph::kPi);
-    for (const Thing& follower : {near, far}) EXPECT_NEAR(follower.transform.GetPosition().z, 0.42f, 0.01f);
-
-    const Thing bear = Add<CharacterController>("Bear", {0, 0.5f, 3}, Motion::kStatic, &hero.transform);
-    static_cast<CharacterController&>(bear.collider).SetHeight(3);
-    static_cast<CharacterController&>(bear.collider).SetRadius(1.4f);
-    for (const float height : {4.0f, 1.0f}) {
-        wall.transform.SetLocalScale({9, height, 0.2f});
-        wall.transform.SetPosition({0, height / 2, 1.1f});
-        hero.transform.SetPosition({0, 1.08f, 0.4f});
-        hero.transform.SetRotation(AngleAxis(ph::kPi, Vector3f::kYAxis));
-        bear.transform.SetLocalPosition({0, 0.5f, 3});
-        engine.RunFrames(2);
-        turn(0);
-        EXPECT_NEAR(bear.transform.GetPosition().z, -0.4f, 0.01f) << "behind a wall of " << height << " m";
-    }
-}
-
 TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
     const Thing follower = Add<CharacterController>("Follower", {0, 0, 3}, Motion::kStatic, &hero.transform);
     for (int i = 0; i < 12; ++i) {
@@ -405,87 +236,40 @@ TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsT
                     .has(ph::ControllerCollisionFlag::kSides));
 }
 
-TEST_F(CharacterControllerTest, AFollowerOnALowerStairComesThroughAPortalToTheFloorAndNotIntoTheWallBehindHisLeader) {
-    AddBlock({0, 0.5f, 0}, {2, 1, 2});
-    AddBlock({20, 2, 2}, {9, 4, 0.2f});
-    character.Teleport({0, 2.08f, 0});
-    const Thing follower = Add<CharacterController>("Follower", {0, -1, 3}, Motion::kStatic, &hero.transform);
-    const Thing howdah = Add<BoxCollider>("Howdah", {0, 1.5f, 0}, Motion::kStatic, &hero.transform);
-    static_cast<BoxCollider&>(howdah.collider).SetSize({3, 0.2f, 3});
-    const Thing guest = Add<CharacterController>("Guest", {1, 2.7f, 0}, Motion::kStatic, &hero.transform);
-    engine.RunFrames(2);
-    hero.transform.SetPosition({20, 1.08f, 0});
-    engine.RunFrames(2);
-    EXPECT_LT(Magnitude(follower.transform.GetPosition() - Vector3f(20, 1.08f, 1.32f)), 0.01f);
-    EXPECT_LT(Magnitude(guest.transform.GetLocalPosition() - Vector3f(1, 2.7f, 0)), 0.01f);
-}
+TEST_F(CharacterControllerTest, APassengerKeepsHisPlaceOnAFerryThatGoesUpAndDownHoweverItIsMoved) {
+    enum Drive { kTransform, kMoveInUpdate, kMoveInStep };
+    for (const float stepRate : {30.0f, 50.0f, 120.0f}) {
+        GetTimeManager().SetFixedDeltaTime(1 / stepRate);
+        for (const float frameRate : {25.0f, 60.0f, 144.0f}) {
+            for (const Drive drive : {kTransform, kMoveInUpdate, kMoveInStep}) {
+                const Thing ferry = Add<BoxCollider>("Ferry", {0, 9, 0}, Motion::kKinematic);
+                static_cast<BoxCollider&>(ferry.collider).SetSize({4, 0.2f, 4});
+                const Thing passenger = Add<CharacterController>("Passenger", {0.5f, 1.18f, 0.5f}, Motion::kStatic);
+                passenger.transform.SetParent(&ferry.transform, Transform::Keep::kLocalPose);
+                engine.RunFrames(2, 1 / frameRate);
 
-TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAWaggonUntilABeamSweepsThemOff) {
-    constexpr float kFrame = 1.0f / 30;
-    for (const float speed : {1.0f, 4.0f, 30.0f, 100.0f}) {
-        GameObject& waggon = engine.CreateGameObject("Waggon");
-        Transform& place = *waggon.FindComponent<Transform>();
-        place.SetPosition({0, 9, 0});
-        for (const auto& [center, size] :
-             {std::pair{Vector3f(0, -0.1f, 0), Vector3f(14, 0.2f, 3)}, {Vector3f(1, 0.5f, 1), Vector3f(0.6f, 1, 1)}}) {
-            Add<BoxCollider>("Part", center, Motion::kStatic, &place).transform.SetLocalScale(size);
+                const auto getPlace = [start = GetTimeManager().GetTime()](double time) {
+                    const auto seconds = static_cast<float>(time - start);
+                    return Vector3f(3 * seconds, 9 + std::sin(seconds), 0);
+                };
+                engine.steps.fixedStep = [&] {
+                    if (drive == kMoveInStep) ferry.body->MovePosition(getPlace(GetTimeManager().GetTime()));
+                };
+                engine.steps.afterUpdate = [&] {
+                    const Vector3f place = getPlace(GetTimeManager().GetTime());
+                    if (drive == kTransform) ferry.transform.SetPosition(place);
+                    if (drive == kMoveInUpdate) ferry.body->MovePosition(place);
+                    passenger.transform.SetPosition(passenger.transform.GetPosition() - Vector3f(0, 3 / frameRate, 0));
+                };
+                for (float time = 0; time < 4; time += 1 / frameRate) {
+                    engine.RunFrames(1, 1 / frameRate);
+                    ASSERT_LT(Magnitude(passenger.transform.GetLocalPosition() - Vector3f(0.5f, 1.18f, 0.5f)), 0.02f)
+                        << stepRate << " steps, " << frameRate << " frames, drive " << drive << ", " << time;
+                }
+                engine.steps = {};
+                for (GameObject* thing : {&passenger.gameObject, &ferry.gameObject}) DestroyGameObjectHierarchy(*thing);
+            }
         }
-        Transform& lift = Add<BoxCollider>("Lift", {-4, -0.5f, 0}, Motion::kStatic, &place).transform;
-        Transform& gate = Add<BoxCollider>("Gate", {4.2f, 1, 0.8f}, Motion::kStatic, &place).transform;
-        gate.SetLocalScale({0.6f, 1.8f, 1});
-        Transform& pushed = Add<CharacterController>("Pushed", {5.5f, 1.08f, 0.8f}, Motion::kStatic, &place).transform;
-        Transform& cabin = *engine.CreateGameObject("Cabin").FindComponent<Transform>();
-        cabin.SetParent(&place, Transform::Keep::kLocalPose);
-        // Two with a seat between them, one who walks up to a fourth and back, and one on the lift.
-        const Vector3f seats[] = {
-            {0, 1.08f, 1}, {2, 1.08f, 1}, {1.2f, 1.08f, -0.6f}, {3.4f, 1.08f, -0.6f}, {-4, 1.08f, 0}};
-        std::vector<Transform*> passengers;
-        for (const Vector3f& seat : seats)
-            passengers.push_back(&Add<CharacterController>("Passenger", seat, Motion::kStatic, &place).transform);
-        passengers[1]->SetParent(passengers[0]);  // As his dog, beyond the seat.
-        engine.RunFrames(2, kFrame);
-
-        const auto drive = [&](float heading) {
-            place.SetRotation(AngleAxis(-heading, Vector3f::kYAxis));
-            const Vector3f ahead(std::cos(heading), 0, std::sin(heading));
-            place.SetPosition(place.GetPosition() + ahead * (speed * kFrame));
-            engine.RunFrames(1, kFrame);
-        };
-        for (int i = 0; i < 90; ++i) {
-            const Vector3f stride(i < 45 ? 0.04f : -0.04f, 0, 0);
-            passengers[2]->SetLocalPosition(passengers[2]->GetLocalPosition() + stride);
-            lift.SetLocalPosition(lift.GetLocalPosition() + Vector3f(0, 0.01f, 0));
-            gate.SetLocalPosition(gate.GetLocalPosition() + Vector3f(0.01f, 0, 0));
-            if (i == 80) passengers[1]->SetParent(&cabin);  // As who goes on to the next waggon.
-            drive(0.01f * static_cast<float>(i));
-        }
-        EXPECT_NEAR(pushed.GetLocalPosition().x, gate.GetLocalPosition().x + 0.85f, 0.06f) << speed;
-        const Vector3f stoppedShort(-0.68f, 0, 0);
-        engine.RunFrames(5, kFrame);
-        for (size_t i = 0; i < passengers.size(); ++i) {
-            const Vector3f expected = seats[i] + (i == 2 ? stoppedShort : Vector3f(0, i == 4 ? 0.9f : 0, 0));
-            EXPECT_LT(Magnitude(passengers[i]->GetLocalPosition() - expected), 0.02f) << speed << ", " << i;
-            RaycastHit hit;
-            EXPECT_TRUE(
-                GetPhysicsManager().Raycast(passengers[i]->GetPosition() + Vector3f(0, 2, 0), {0, -1, 0}, 2, hit, ~0u))
-                << speed << ", " << i;
-        }
-
-        // A loose ball gives way.
-        drive(0);
-        const Vector3f seat = passengers[3]->GetLocalPosition();
-        const Thing ball = Add("Ball", passengers[3]->GetPosition() + Vector3f(2, 0, 0), Motion::kDynamic);
-        ball.body->SetUseGravity(false);
-        for (float way = 0; way < 3; way += speed * kFrame) drive(0);
-        EXPECT_LT(Magnitude(passengers[3]->GetLocalPosition() - seat), 0.02f) << speed;
-        DestroyGameObjectHierarchy(ball.gameObject);
-
-        const Thing beam = AddBlock(place.GetPosition() + Vector3f(20, 2, 0), {0.5f, 3, 20});
-        for (float way = 0; way < 40; way += speed * kFrame) drive(0);
-        for (const Transform* passenger : passengers)
-            EXPECT_LT(passenger->GetPosition().x, beam.transform.GetPosition().x) << speed;
-        DestroyGameObjectHierarchy(beam.gameObject);
-        DestroyGameObjectHierarchy(waggon);
     }
 }
 
@@ -573,30 +357,6 @@ TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheWallStaysI
     EXPECT_LT(passenger.GetLocalPosition().z, 3.6f);
 }
 
-TEST_F(CharacterControllerTest, APassengerWhomAPistonPressesAgainstTheBackOfADrivingLorryStaysOnIt) {
-    constexpr float kFrame = 1.0f / 24;
-    for (const float share : {0.9f, 1.0f, 1.1f}) {
-        Transform& lorry = *engine.CreateGameObject("Lorry").FindComponent<Transform>();
-        const auto addPart = [&](const Vector3f& center, const Vector3f& size) -> Transform& {
-            Transform& part = Add<BoxCollider>("Part", center, Motion::kStatic, &lorry).transform;
-            part.SetLocalScale(size);
-            return part;
-        };
-        addPart({0, -0.5f, 0}, {12, 1, 4});
-        addPart({-3, 1.5f, 0}, {0.3f, 3, 4});
-        Transform& piston = addPart({3, 1.5f, 0}, {1, 3, 4});
-        Transform& crew = *engine.CreateGameObject("Crew", &lorry).FindComponent<Transform>();
-        Transform& passenger = Add<CharacterController>("Man", {0, 1.08f, 0}, Motion::kStatic, &crew).transform;
-        for (float way = 0; way < 20; way += 10 * kFrame) {
-            lorry.SetPosition({way, 0, 0});
-            piston.SetLocalPosition({std::max(3 - way * share, -2.05f), 1.5f, 0});
-            engine.RunFrames(1, kFrame);
-        }
-        EXPECT_GT(passenger.GetLocalPosition().x, -2.6f) << share;
-        DestroyGameObjectHierarchy(*lorry.GetGameObject());
-    }
-}
-
 TEST_F(CharacterControllerTest, ABarrierOfTheSameLevelThatMovesStopsWhoPassesOnAFastLorry) {
     constexpr float kFrame = 1.0f / 24;
     for (const Vector3f& drift : {Vector3f(0, 0, 1), Vector3f(-20, 0, 0)}) {
@@ -617,96 +377,6 @@ TEST_F(CharacterControllerTest, ABarrierOfTheSameLevelThatMovesStopsWhoPassesOnA
         }
         EXPECT_LT(rider.GetPosition().x, barrier.GetPosition().x) << drift.x;
         DestroyGameObjectHierarchy(*level.GetGameObject());
-    }
-}
-
-TEST_F(CharacterControllerTest, APassengerStopsAtTheCargoOfAFastVehicle) {
-    constexpr float kFrame = 1.0f / 30;
-    for (const auto& [isBody, fastest] : {std::pair{false, 0.06f}, {false, 0.2f}, {true, 0.2f}}) {
-        GameObject& van = engine.CreateGameObject("Van");
-        Transform& place = *van.FindComponent<Transform>();
-        place.SetPosition({0, 9, 0});
-        Rigidbody* body = isBody ? AddComponent<Rigidbody>(van) : nullptr;
-        if (body) body->SetKinematic(true);
-        Add<BoxCollider>("Floor", {0, -0.5f, 0}, Motion::kStatic, &place).transform.SetLocalScale({9, 1, 3});
-        const Thing crate = Add<BoxCollider>("Crate", {0, 0.5f, 0}, Motion::kDynamic, &place);
-        Transform& passenger = Add<CharacterController>("Passenger", {2, 1.08f, 0}, Motion::kStatic, &place).transform;
-        engine.RunFrames(2, kFrame);
-
-        float stride = 0;
-        engine.steps.fixedStep = [&] {
-            stride = std::min(stride + 0.001f, fastest);  // The crate must not slide.
-            const Vector3f next = place.GetPosition() + Vector3f(stride, 0, 0);
-            body ? body->MovePosition(next) : place.SetPosition(next);
-        };
-        engine.RunFrames(150, kFrame);
-        for (int i = 0; i < 60; ++i) {
-            passenger.SetLocalPosition(passenger.GetLocalPosition() - Vector3f(0.05f, 0, 0));
-            engine.RunFrames(1, kFrame);
-        }
-        engine.steps.fixedStep = {};
-        EXPECT_NEAR(crate.transform.GetLocalPosition().x, 0, 0.05f) << isBody << ", " << fastest;
-        EXPECT_NEAR(passenger.GetLocalPosition().x, 1.08f, 0.05f) << isBody << ", " << fastest;
-        DestroyGameObjectHierarchy(van);
-    }
-}
-
-TEST_F(CharacterControllerTest, APassengerWhoWalksAgainstTheWallOfASwingingGondolaStaysInIt) {
-    constexpr float kFrame = 1.0f / 30;
-    const Thing gondola = Add<BoxCollider>("Gondola", {0, 9, 0}, Motion::kDynamic);
-    static_cast<BoxCollider&>(gondola.collider).SetSize({4, 0.2f, 4});
-    for (const float side : {-1.5f, 1.5f}) {
-        const Thing wall = Add<BoxCollider>("Wall", {side, 1.2f, 0}, Motion::kStatic, &gondola.transform);
-        static_cast<BoxCollider&>(wall.collider).SetSize({0.4f, 2.4f, 4});
-    }
-    Transform& passenger =
-        Add<CharacterController>("Passenger", {0, 1.2f, 0}, Motion::kStatic, &gondola.transform).transform;
-    gondola.body->SetUseGravity(false);
-    for (float time = 0; time < 12; time += kFrame) {
-        gondola.body->SetAngularVelocity({0, 0, 0.4f * std::cos(2 * time)});
-        const float ahead = std::fmod(time, 4) < 2 ? 1.5f : -1.5f;
-        passenger.SetPosition(passenger.GetPosition() + Vector3f(ahead, -3, 0) * kFrame);
-        engine.RunFrames(1, kFrame);
-        ASSERT_LT(std::fabs(passenger.GetLocalPosition().x), 1) << time;
-    }
-}
-
-TEST_F(CharacterControllerTest, APassengerStandsFirmAgainstCargoAndDoesNotDriveHisGondolaOnWithIt) {
-    constexpr float kFrame = 1.0f / 30;
-    for (const bool isBall : {false, true}) {
-        const Thing gondola = Add<BoxCollider>("Gondola", {0, 9, 0}, Motion::kDynamic);
-        static_cast<BoxCollider&>(gondola.collider).SetSize({4, 0.2f, 4});
-        for (const float side : {-1.9f, 1.9f}) {
-            const Thing wall = Add<BoxCollider>("Wall", {side, 1.2f, 0}, Motion::kStatic, &gondola.transform);
-            static_cast<BoxCollider&>(wall.collider).SetSize({0.2f, 2.4f, 4});
-        }
-        gondola.body->SetMass(400);
-        gondola.body->SetUseGravity(false);
-        Transform& passenger =
-            Add<CharacterController>("Passenger", {0, 1.2f, 0}, Motion::kStatic, &gondola.transform).transform;
-        const Vector3f place(1.2f, 0.6f, 0);
-        const Thing cargo = isBall ? Add("Ball", place, Motion::kDynamic, &gondola.transform)
-                                   : Add<BoxCollider>("Crate", place, Motion::kDynamic, &gondola.transform);
-        cargo.body->SetVelocity({-2, 0, 0});
-        for (float time = 0; time < 5; time += kFrame) {
-            const float ahead = time < 1 ? 0 : 1.5f;
-            passenger.SetPosition(passenger.GetPosition() + Vector3f(ahead, -3, 0) * kFrame);
-            engine.RunFrames(1, kFrame);
-            if (time < 1) {
-                ASSERT_NEAR(passenger.GetLocalPosition().x, 0, 0.3f) << isBall;
-            }
-            ASSERT_LT(Magnitude(gondola.body->GetVelocity()), 0.5f) << isBall << ", " << time;
-        }
-        DestroyGameObjectHierarchy(cargo.gameObject);
-        const auto isWide = [&] {
-            const Vector3f behind = passenger.GetPosition() + Vector3f(-0.45f, 0, -1);
-            return GetPhysicsManager().RaycastAny(behind, {0, 0, 1}, 2, ~0u);
-        };
-        EXPECT_TRUE(isWide());
-        passenger.SetParent(nullptr);
-        engine.RunFrames(2, kFrame);
-        EXPECT_FALSE(isWide()) << "after he has got off";
-        for (GameObject* left : {&gondola.gameObject, passenger.GetGameObject()}) DestroyGameObjectHierarchy(*left);
     }
 }
 
@@ -808,35 +478,6 @@ TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
 }
 
 // Such as the finish of a race. But of a run, a bad link may bring some metres at once.
-TEST_F(CharacterControllerTest, TouchesWhatItsOwnerRanThroughButNothingOnTheWayBackToHisStart) {
-    std::vector<Thing> gates;
-    for (int i = 1; i < 10; ++i) {
-        gates.push_back(AddBlock({static_cast<float>(i) + 1, 1, 0}, {0.1f, 1, 1}));
-        gates.back().collider.SetTrigger(true);
-    }
-    Step(2);
-    for (const auto& [x, touched] : {std::pair{12.0f, 0}, {0.0f, 0}, {3.7f, 3}, {7.3f, 3}, {11.2f, 3}}) {
-        hero.transform.SetPosition({x, 1.08f, 0});
-        character.FollowOwner();
-        engine.RunFrames(10, 1.0 / 30);
-        EXPECT_NEAR(hero.transform.GetPosition().x, x, 0.01f);
-        int entered = 0;
-        for (const Thing& gate : gates)
-            entered += static_cast<int>(std::ranges::count(gate.witness.Take(), "OnTriggerEnter Hero"));
-        EXPECT_EQ(entered, touched) << x;
-    }
-
-    GetTimeManager().SetTimeScale(0);
-    for (const float x : {8.0f, 5.0f, 2.5f, 0.0f}) {
-        hero.transform.SetPosition({x, 1.08f, 0});
-        character.FollowOwner();
-        engine.RunFrames(1);
-    }
-    GetTimeManager().SetTimeScale(1);
-    Step(2);
-    EXPECT_TRUE(GetPhysicsManager().RaycastAny({0, 5, 0}, {0, -1, 0}, 4, ~0u)) << "at once after a pause";
-}
-
 TEST_F(CharacterControllerTest, HardlyKicksWhatRollsAgainstItFasterThanItWalks) {
     constexpr float kPace = 3;
     for (const double frame : {1.0 / 60, 1.0 / 30, 0.133}) {
