@@ -214,8 +214,7 @@ void PhysicsManager::UpdateAfterAnimation() {
     m_ControllerHitReport->SendMessages();
 }
 
-void PhysicsManager::LetCopiesFollowOwners() {
-}
+void PhysicsManager::LetCopiesFollowOwners() {}
 
 void PhysicsManager::MakeNewJoints() {
     if (m_JointsToRefresh.empty()) return;

@@ -24,7 +24,8 @@ constexpr float kMinMoveDistance = 1e-5f;
 /// A rise this small is the rounding of a transform. Taken for a jump, it would keep the character off every step.
 constexpr float kMinRise = 1e-4f;
 
-/// A parent that goes farther than this in a frame was put elsewhere, maybe behind a wall, and takes the character along.
+/// A parent that goes farther than this in a frame was put elsewhere, maybe behind a wall, and takes the character
+/// along.
 constexpr float kLongestRide = 2;
 
 uint32_t GetLayersCollidingWith(int layer) {

@@ -6,11 +6,12 @@
 namespace vexil {
 
 /// An upright capsule that cannot be moved through other colliders. Each frame, after the animation, it walks to
-/// where its transform was put: up steps and gentle slopes, along walls, and no further down than the floor. Then the
-/// transform is put where it ended. It has no gravity of its own, is never a trigger and never a part of a body.
+/// where its transform was put, by scripts or by its parents: up steps and gentle slopes, along walls, and no further
+/// down than the floor. Then the transform is put where it ended. It has no gravity of its own, is never a trigger and
+/// never a part of a body.
 ///
-/// Until its first such walk after being activated, it is simply wherever its transform is. Only what that has sunk
-/// since then counts as a fall, which ends at the floor. What a new level's scripts do before the first step does not.
+/// After being activated, it is simply wherever its transform is, until the next physics step or the end of the frame.
+/// It is there at once, too, when a parent goes more than 2 m in a frame.
 class CharacterController final : public Collider {
     VEXIL_CLASS(CharacterController, Collider)
     VEXIL_DECLARE_TRANSFER()

@@ -14,10 +14,13 @@ void ControllerHitReport::onShapeHit(const ph::ControllerShapeHit& hit) {
 }
 
 bool ControllerHitReport::isObstacle(const ph::PhController& controller, const ph::PhShape& shape) const {
-    const auto* character = static_cast<const CharacterController*>(controller.getUserData());
     const Collider* collider = Collider::FromShape(shape);
     if (!collider) return true;
-    return !collider->FindComponent<Transform>()->IsChildOf(*character->FindComponent<Transform>());
+    const auto* character = static_cast<const CharacterController*>(controller.getUserData());
+    const auto& own = *character->FindComponent<Transform>();
+    const auto& other = *collider->FindComponent<Transform>();
+    const bool isCharacter = collider->GetClassID() == ClassID::kCharacterController;
+    return !other.IsChildOf(own) && !(isCharacter && own.IsChildOf(other));
 }
 
 void ControllerHitReport::SendMessages() {

@@ -12,7 +12,7 @@ class ControllerHitReport final : public ph::PhUserControllerHitReport {
 public:
     void onShapeHit(const ph::ControllerShapeHit& hit) override;
     void onControllerHit(const ph::ControllersHit&) override {}
-    /// A character does not run into the colliders below it in the hierarchy.
+    /// A character does not run into the colliders below it in the hierarchy, nor into a character above it.
     bool isObstacle(const ph::PhController& controller, const ph::PhShape& shape) const override;
 
     void SendMessages();

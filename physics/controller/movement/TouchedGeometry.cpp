@@ -230,7 +230,8 @@ std::optional<TouchedGeometry::Solid> TouchedGeometry::copySimple(const PhShape&
         case PhShapeType::kPlane: {
             const auto [normal, d] = shape.is<PhPlaneShape>()->getPlane();
             const PhPlane plane{normal, -d};
-            return copyPlane(shape.getActor().isDynamic() ? plane.transformed(shape.getActor().getGlobalPose()) : plane);
+            return copyPlane(shape.getActor().isDynamic() ? plane.transformed(shape.getActor().getGlobalPose())
+                                                          : plane);
         }
         default: return std::nullopt;
     }

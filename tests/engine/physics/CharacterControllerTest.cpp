@@ -218,6 +218,21 @@ TEST_F(CharacterControllerTest, APuppyStaysOnTheFloorAsItsMasterLandsBesideItInA
     EXPECT_LT(Magnitude(puppy.transform.GetPosition() - ship.transform.GetPosition() - seat), 0.01f) << "on board, too";
 }
 
+TEST_F(CharacterControllerTest, AChildOfACharacterIsBeforeItAgainWhenItTurnsAboutUnlessAWallIsThere) {
+    const Thing hands = Add<CharacterController>("Hands", {0, 0, 0.9f}, Motion::kStatic, &hero.transform);
+    static_cast<CharacterController&>(hands.collider).SetRadius(0.2f);
+    static_cast<CharacterController&>(hands.collider).SetHeight(0.4f);
+    AddBlock({0, 2, -1.1f}, {1, 4, 0.2f});
+    engine.RunFrames(2);
+    for (const auto& [angle, expected] :
+         {std::pair{0.5f, Vector3f(0.9f, 1.08f, 0)}, {1.5f, {-0.9f, 1.08f, 0}}, {1, {0, 1.08f, -0.743f}}}) {
+        hero.transform.SetRotation(AngleAxis(angle * ph::kPi, Vector3f::kYAxis));
+        hands.transform.SetLocalPosition({0, 0, 0.9f});
+        engine.RunFrames(1);
+        EXPECT_LT(Magnitude(hands.transform.GetPosition() - expected), 0.01f) << angle;
+    }
+}
+
 TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
     const Thing follower = Add<CharacterController>("Follower", {0, 0, 3}, Motion::kStatic, &hero.transform);
     for (int i = 0; i < 12; ++i) {

@@ -141,7 +141,8 @@ TEST_F(ControllerTest, WhatStopsACharacterFollowsTheSceneAndTheFilters) {
     EXPECT_FALSE(isBlocked());
     const PhBoxShapeDesc solid({0.1f, 3, 1});
     for (PhCompartment* compartment : {static_cast<PhCompartment*>(nullptr), scene->createCompartment({})}) {
-        PhActor& post = *scene->createActor({.globalPose = {.t = {0.65f, 0, 0}}, .compartment = compartment, .shapes = {&solid}});
+        PhActor& post =
+            *scene->createActor({.globalPose = {.t = {0.65f, 0, 0}}, .compartment = compartment, .shapes = {&solid}});
         EXPECT_TRUE(isBlocked());
         scene->releaseActor(post);
         EXPECT_FALSE(isBlocked());

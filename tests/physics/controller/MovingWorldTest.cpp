@@ -926,7 +926,7 @@ TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleepAndWhatLeansOnItS
     EXPECT_NEAR(positionOf(character).y, 1.137f, 1e-3f) << "it has climbed on the crate beside it";
 }
 
-TEST_F(MovingWorldTest, WhatLiesOnItsHeadIsNotFlungUpWhenItClimbsAStep) {
+TEST_F(MovingWorldTest, WhatLiesOnItsHeadStaysThereWhenItClimbsAStep) {
     addFloor();
     addBlock({{1, 0, -2}, {9, 0.4f, 2}});
     PhController& character = addCharacter(kBox, kAxisY);
@@ -939,7 +939,8 @@ TEST_F(MovingWorldTest, WhatLiesOnItsHeadIsNotFlungUpWhenItClimbsAStep) {
         highest = std::max(highest, hat.getGlobalPosition().y);
     }
     EXPECT_NEAR(positionOf(character).y, 1.4f, 1e-3f);
-    EXPECT_LT(highest, 3);
+    EXPECT_LT(highest, 2.3f);
+    EXPECT_NEAR(hat.getGlobalPosition().y, 2.17f, 0.01f);
 }
 
 TEST_F(MovingWorldTest, DebrisThatFallsAtItsFeetDoesNotMakeItHop) {
