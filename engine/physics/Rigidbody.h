@@ -64,8 +64,8 @@ public:
     void SetPosition(const Vector3f& position);
     void SetRotation(const Quaternionf& rotation);
 
-    /// A kinematic body travels there, and carries and pushes what is in its way: in `FixedUpdate` during the next step,
-    /// otherwise until the next frame. Any other is put there.
+    /// A kinematic body travels there, and carries and pushes what is in its way: in `FixedUpdate` during the next
+    /// step, otherwise until the next frame. Any other is put there.
     void MovePosition(const Vector3f& position);
     void MoveRotation(const Quaternionf& rotation);
     void FollowOwner(const std::optional<Quaternionf>& = {}) {}
@@ -177,13 +177,13 @@ private:
 
     ph::PhActor* m_Actor = nullptr;
     List<Collider> m_Colliders;
-    PPtr<Rigidbody> m_Carrier;   ///< The dynamic body that takes this kinematic one along.
-    List<Joint> m_Joints;        ///< Its own, and those that are connected to it.
-    Pose m_TransformPose;        ///< As it was last read or written.
-    Pose m_LocalPose;            ///< The same, relative to its parent.
-    Pose m_PreviousPose;         ///< In physics, before the last step.
-    Vector3f m_HeldVelocity;     ///< With which it goes on when it has a size again.
-    Vector3f m_HeldSpin;         ///< The same for its angular velocity.
+    PPtr<Rigidbody> m_Carrier;  ///< The dynamic body that takes this kinematic one along.
+    List<Joint> m_Joints;       ///< Its own, and those that are connected to it.
+    Pose m_TransformPose;       ///< As it was last read or written.
+    Pose m_LocalPose;           ///< The same, relative to its parent.
+    Pose m_PreviousPose;        ///< In physics, before the last step.
+    Vector3f m_HeldVelocity;    ///< With which it goes on when it has a size again.
+    Vector3f m_HeldSpin;        ///< The same for its angular velocity.
 
     Journey<Vector3f> m_PositionJourney;
     Journey<Quaternionf> m_RotationJourney;

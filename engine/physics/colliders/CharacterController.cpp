@@ -8,7 +8,6 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/messages/ControllerHitReport.h"
 #include "engine/scene/TagManager.h"
-#include "engine/scene/time/TimeManager.h"
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/shapes/PhShape.h"
 #include "physics/controller/PhControllerManager.h"
@@ -159,10 +158,10 @@ void CharacterController::Settle() {
 void CharacterController::JumpTo(const Vector3f& center) {
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
-    m_ActorStart = ToPhysics(center);
+    m_ActorJourney.Stop();
     // Put there first, the actor does not strike what lies between.
-    m_Controller->getActor()->setGlobalPosition(m_ActorStart);
-    m_Controller->setPosition(ph::PhVec3d::fromFloat(m_ActorStart));
+    m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
+    m_Controller->setPosition(ph::PhVec3d::fromFloat(ToPhysics(center)));
 }
 
 Vector3f CharacterController::GetRide() const {
@@ -189,31 +188,24 @@ void CharacterController::FollowTransform() {
     if (wish.y > 0 && wish.y < kMinRise) wish.y = 0;
 
     // Even one that stands still goes where a lift or a door takes it.
-    const ph::PhActor& actor = *m_Controller->getActor();
-    const ph::PhVec3 actorPlace = actor.getGlobalPosition();
     const ph::PhVec3d start = m_Controller->getRawPosition();
     const ph::ControllerCollisionFlags flags =
         m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
-    m_WalkTime = GetTimeManager().GetTime();
-    m_ActorStart = start.toFloat() + (actor.getGlobalPosition() - actorPlace);
     if (hasWish) m_CollisionFlags = flags;
     if (!hasWish && m_Controller->getRawPosition() == start) return;
 
     Transform& transform = *FindComponent<Transform>();
     const Vector3f center = FromPhysics(m_Controller->getRawPosition().toFloat());
+    m_ActorJourney.Start(center, false);
     transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
     m_SettledCenter = GetWorldCenter();
 }
 
-void CharacterController::AdvanceActor() {
+void CharacterController::AdvanceActor(float seconds) {
     Settle();
+    if (!m_ActorJourney.IsUnderWay()) return;
     ph::PhActor& actor = *m_Controller->getActor();
-    const ph::PhVec3 goal = m_Controller->getRawPosition().toFloat();
-    if (actor.getGlobalPosition() == goal) return;
-    const TimeManager& time = GetTimeManager();
-    const double frame = time.GetFrameTime() - m_WalkTime;
-    const double share = frame > 0 ? std::clamp((time.GetFixedTime() - m_WalkTime) / frame, 0.0, 1.0) : 1;
-    actor.moveGlobalPosition(m_ActorStart + (goal - m_ActorStart) * static_cast<float>(share));
+    actor.moveGlobalPosition(ToPhysics(m_ActorJourney.Advance(FromPhysics(actor.getGlobalPosition()), seconds)));
 }
 
 }  // namespace vexil

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/physics/Journey.h"
 #include "engine/physics/colliders/Collider.h"
 #include "physics/controller/PhController.h"
 
@@ -76,7 +77,7 @@ private:
     /// Walks where its transform was put, and puts the transform where that ends.
     void Follow();
     /// So that its actor makes the way of a frame at the pace of the walk, in the steps up to the next one.
-    void AdvanceActor();
+    void AdvanceActor(float seconds);
     void ForgetObstacles() { m_Controller->invalidateCache(); }
 
     float m_Height = 2;
@@ -94,8 +95,7 @@ private:
     Vector3f m_Seat;            ///< The centre then, as the parent sees it.
     PPtr<Rigidbody> m_Carrier;  ///< The dynamic body above it, if any.
     ph::ControllerCollisionFlags m_CollisionFlags;
-    ph::PhVec3 m_ActorStart;  ///< From there its actor follows it.
-    double m_WalkTime = 0;
+    Journey<Vector3f> m_ActorJourney;
     ListNode<CharacterController> m_CharacterNode{this};
 };
 

@@ -262,6 +262,8 @@ TEST_F(CharacterControllerTest, APassengerKeepsHisPlaceOnAFerryThatGoesUpAndDown
                 const Thing passenger = Add<CharacterController>("Passenger", {0.5f, 1.18f, 0.5f}, Motion::kStatic);
                 passenger.transform.SetParent(&ferry.transform, Transform::Keep::kLocalPose);
                 engine.RunFrames(2, 1 / frameRate);
+                // Told in Update, the ferry's collider arrives only in the last step before the next frame.
+                const float tolerance = 0.02f + (drive == kMoveInUpdate ? 1 / std::min(frameRate, stepRate) : 0);
 
                 const auto getPlace = [start = GetTimeManager().GetTime()](double time) {
                     const auto seconds = static_cast<float>(time - start);
@@ -278,7 +280,8 @@ TEST_F(CharacterControllerTest, APassengerKeepsHisPlaceOnAFerryThatGoesUpAndDown
                 };
                 for (float time = 0; time < 4; time += 1 / frameRate) {
                     engine.RunFrames(1, 1 / frameRate);
-                    ASSERT_LT(Magnitude(passenger.transform.GetLocalPosition() - Vector3f(0.5f, 1.18f, 0.5f)), 0.02f)
+                    ASSERT_LT(Magnitude(passenger.transform.GetLocalPosition() - Vector3f(0.5f, 1.18f, 0.5f)),
+                              tolerance)
                         << stepRate << " steps, " << frameRate << " frames, drive " << drive << ", " << time;
                 }
                 engine.steps = {};
