@@ -303,21 +303,22 @@ void Rigidbody::SetRotation(const Quaternionf& rotation) {
 }
 
 void Rigidbody::MovePosition(const Vector3f& position) {
-    if (!m_Actor || !m_IsKinematic) return SetPosition(position);
     ReadTransform();
-    if (CheckFinite(ToPhysics(position), *this)) GoTo(position, m_PositionJourney, kPositionChanged);
+    if (!CheckFinite(ToPhysics(position), *this)) return;
+    if (!m_Actor || !m_IsKinematic) return GetTransform().SetPosition(position);
+    GoTo(position, m_PositionJourney, kPositionChanged);
 }
 
 void Rigidbody::MoveRotation(const Quaternionf& rotation) {
-    if (!m_Actor || !m_IsKinematic) return SetRotation(rotation);
     ReadTransform();
-    if (CheckFinite(ToPhysics(rotation), *this))
-        GoTo(NormalizeQuaternionSafe(rotation), m_RotationJourney, kRotationChanged);
+    if (!CheckFinite(ToPhysics(rotation), *this)) return;
+    const Quaternionf unit = NormalizeQuaternionSafe(rotation);
+    if (!m_Actor || !m_IsKinematic) return GetTransform().SetRotation(unit);
+    GoTo(unit, m_RotationJourney, kRotationChanged);
 }
 
 template <class T>
 void Rigidbody::GoTo(const T& goal, Journey<T>& journey, int32_t part) {
-    if (!m_Actor) return;
     const bool isInStep = GetTimeManager().IsInFixedStep();
     EndJourney(journey, part);
     journey.Start(goal, isInStep);

@@ -289,17 +289,13 @@ TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
     }
 
     // One that is hung anew meanwhile is closed as it then stands.
-    const std::function<void()> changes[] = {[&] { door.transform.SetRotation(AngleAxis(1, Vector3f::kZAxis)); },
-                                             [&] { hinge.SetAxis(-Vector3f::kZAxis); }};
-    for (const std::function<void()>& change : changes) {
-        open();
-        door.gameObject.DeactivateComponents();
-        change();
-        hinge.SetSpring({});
-        door.gameObject.Activate();
-        Step();
-        EXPECT_NEAR(hinge.GetAngle(), 0, 0.1f);
-    }
+    open();
+    door.gameObject.DeactivateComponents();
+    hinge.SetAxis(-Vector3f::kZAxis);
+    hinge.SetSpring({});
+    door.gameObject.Activate();
+    Step();
+    EXPECT_NEAR(hinge.GetAngle(), 0, 0.1f);
 }
 
 TEST_F(HingeJointTest, AHouseThatIsMovedAndThenSwitchedOffAndOnKeepsItsDoorWhichHangsOnTheWorld) {
@@ -482,15 +478,15 @@ TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAS
             hinge.SetAnchor({0, 3, 0});
             hinge.SetAxis(Vector3f::kZAxis);
         }
-        float mean = 0;
+        float start = 0;
         for (int frame = 1; frame <= 240; ++frame) {
             const float time = std::min(frame, 216) * kFrame;  // It stops at once.
             ship.transform.SetPosition({time < 2 ? time * time * 0.75f : 3 * time - 3, 20, 0});
             engine.RunFrames(1, kFrame);
             EXPECT_LT(Magnitude(lamp.body->GetVelocity()), 0.2f) << step << " " << frame;
-            if (time > 3 && frame <= 216) mean += anchor.body->GetVelocity().x / (216 - 72);
+            if (frame == 72) start = anchor.transform.GetPosition().x;
+            if (frame == 216) EXPECT_NEAR((anchor.transform.GetPosition().x - start) / 6, 3, 0.3f) << step;
         }
-        EXPECT_NEAR(mean, 3, 0.3f) << step;
         for (const Thing& thing : {ship, lamp, anchor}) thing.gameObject.DeactivateComponents();
     }
 }

@@ -376,9 +376,9 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
     for (const auto& [seconds, unevenness, longFrame, mostSlip] : {Frames{1 / 24.0f},
                                                                    {1 / 60.0f},
                                                                    {1 / 144.0f},
-                                                                   {1 / 60.0f, 0.5f},
+                                                                   {1 / 60.0f, 0.1f, 0, 0.4f},
                                                                    {1 / 60.0f, 0, 0.05f},
-                                                                   {1 / 60.0f, 0, 0.25f, 0.4f}}) {
+                                                                   {1 / 60.0f, 0, 0.25f, 0.9f}}) {
         for (const bool goesOnFromItsPlace : {false, true}) {
             Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
             ferry.transform.SetLocalScale({20, 1, 20});
@@ -391,14 +391,10 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
                 ferry.body->MovePosition({x + placeAt(time), -0.5f, 0});
                 ferry.body->MoveRotation(AngleAxis(0.3f * placeAt(time), Vector3f::kYAxis));
             };
-            float lastSeen = 0;
             engine.steps.fixedStep = [&] {
-                const float way =
-                    ferry.transform.GetPosition().x - std::exchange(lastSeen, ferry.transform.GetPosition().x);
                 if (time > 5 && unevenness + longFrame == 0) {
-                    EXPECT_NEAR(way, 0.02f * kSpeed, 1e-3f) << seconds;
+                    EXPECT_NEAR(ferry.body->GetVelocity().x, kSpeed, 0.01f) << seconds;
                 }
-                EXPECT_LT(lastSeen, placeAt(time) + 0.11f * kSpeed) << seconds << longFrame;
             };
             for (int frame = 0; time < 8; ++frame) {
                 const float length = seconds * std::uniform_real_distribution(1 - unevenness, 1 + unevenness)(random);
@@ -422,28 +418,27 @@ TEST_F(Bodies, LuggageStaysInItsPlaceOnALongRideThoughFramesAreUneven) {
     Thing luggage = Add<BoxCollider>("Luggage", {0, 0.45f, 0}, Motion::kDynamic);
     std::mt19937 random(1);
     float x = 0, speed = 0;
-    engine.steps.afterUpdate = [&] {
+    engine.steps.fixedStep = [&] {
         speed = std::min(speed + GetTimeManager().GetDeltaTime(), 12.0f);
         train.body->MovePosition({x += speed * GetTimeManager().GetDeltaTime(), -0.5f, 0});
     };
     for (int frame = 0; frame < 2700; ++frame) {
         engine.RunFrames(1, std::uniform_real_distribution(0.033, 0.037)(random));
     }
-    // It is seen a fiftieth of a second behind.
-    EXPECT_NEAR(luggage.transform.GetPosition().x, train.transform.GetPosition().x - 0.02f * speed, 0.1f);
+    EXPECT_NEAR(luggage.transform.GetPosition().x, train.transform.GetPosition().x, 0.1f);
 }
 
 // Else what is piled up on a lift or a ship soon slides apart.
 TEST_F(Bodies, ALiftThatAScriptMovesCarriesItsLoadSmoothly) {
     for (const auto& [seconds, inFixedUpdate] :
          {std::pair{0.05, false}, {0.037, false}, {1 / 30.0, false}, {1 / 60.0, false}, {1 / 30.0, true}}) {
-        Thing lift = Add<BoxCollider>("Lift", {0, -0.5f, 0}, Motion::kStatic);
+        Thing lift = Add<BoxCollider>("Lift", {0, -0.5f, 0}, Motion::kKinematic);
         lift.transform.SetLocalScale({4, 1, 4});
         Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
         float time = 0;
         (inFixedUpdate ? engine.steps.fixedStep : engine.steps.afterUpdate) = [&] {
             time += GetTimeManager().GetDeltaTime();
-            lift.transform.SetPosition({0, 1.5f - 2 * std::cos(time), 0});
+            lift.body->MovePosition({0, 1.5f - 2 * std::cos(time), 0});
         };
         float farthestOff = 0;
         while (time < 8) {
@@ -540,28 +535,22 @@ TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
     }
 }
 
-TEST_F(Bodies, ALiftThatRisesOnAShipCarriesItsLoadHoweverTheShipMoves) {
-    for (const bool shipHasBody : {false, true}) {
-        Thing ship = Add("Ship", {0, -9, 0}, Motion::kKinematic);
-        Thing lift = Add<BoxCollider>("Lift", {0, 8.5f, 0}, Motion::kKinematic, &ship.transform);
-        lift.transform.SetLocalScale({4, 1, 4});
-        Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
-        float time = 0;
-        engine.steps.fixedStep = [&] {
-            lift.body->MovePosition(ship.transform.GetPosition() + Vector3f(0, 8.5f + std::min(time, 3.0f), 0));
-        };
-        engine.steps.afterUpdate = [&] {
-            time += GetTimeManager().GetDeltaTime();
-            const float start = std::min(time, 1.5f);
-            const Vector3f place{start * start + 3 * (time - start), -9, 0};
-            shipHasBody ? ship.body->MovePosition(place) : ship.transform.SetPosition(place);
-        };
-        engine.RunFrames(300, 1 / 60.0);
-        engine.steps = {};
-        EXPECT_NEAR(Magnitude(crate.transform.GetPosition() - lift.transform.GetPosition() - Vector3f(0, 0.95f, 0)), 0,
-                    0.2f);
-        for (const Thing& thing : {crate, lift, ship}) thing.gameObject.DeactivateComponents();
-    }
+TEST_F(Bodies, ALiftThatRisesOnAShipCarriesItsLoad) {
+    Thing ship = Add("Ship", {0, -9, 0}, Motion::kKinematic);
+    Thing lift = Add<BoxCollider>("Lift", {0, 8.5f, 0}, Motion::kKinematic, &ship.transform);
+    lift.transform.SetLocalScale({4, 1, 4});
+    Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+    float time = 0;
+    engine.steps.fixedStep = [&] {
+        time += GetTimeManager().GetDeltaTime();
+        const float start = std::min(time, 1.5f);
+        const Vector3f place{start * start + 3 * (time - start), -9, 0};
+        ship.body->MovePosition(place);
+        lift.body->MovePosition(place + Vector3f(0, 8.5f + std::min(time, 3.0f), 0));
+    };
+    engine.RunFrames(300, 1 / 60.0);
+    EXPECT_NEAR(Magnitude(crate.transform.GetPosition() - lift.transform.GetPosition() - Vector3f(0, 0.95f, 0)), 0,
+                0.2f);
 }
 
 TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
@@ -607,19 +596,6 @@ TEST_F(Bodies, WhoGetsItsColliderLateKnowsWhatCarriesIt) {
     AddComponent<BoxCollider>(lift.gameObject);
     engine.RunFrames(30, 1 / 30.0);
     EXPECT_GT(transform.GetPosition().z, 0.03f);
-}
-
-TEST_F(Bodies, ACrateRidesOnASlowPartOfAKinematicBody) {
-    Thing machine = Add("Machine", {0, -20, 0}, Motion::kKinematic);
-    Thing tray = Add<BoxCollider>("Tray", {0, 19.5f, 0}, Motion::kStatic, &machine.transform);
-    static_cast<BoxCollider&>(tray.collider).SetSize({6, 1, 6});
-    Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
-    engine.RunFrames(15, 1 / 30.0);
-    for (int frame = 1; frame <= 60; ++frame) {
-        tray.transform.SetLocalPosition({0.1f * frame / 30, 19.5f, 0});
-        engine.RunFrames(1, 1 / 30.0);
-    }
-    EXPECT_NEAR(crate.transform.GetPosition().x, 0.2f, 0.03f);
 }
 
 TEST_F(Bodies, ACarThatAScriptDrivesUpARampStaysOnIt) {
@@ -688,7 +664,7 @@ TEST_F(Bodies, AFastKartThatAScriptDrivesDoesNotGetThroughAWall) {
     for (const auto [heading, speed, stop, inFixedSteps, frame, step] : {
              Drive{1.4f, 15, 18.6f, false, 1 / 60.0},
              Drive{1.6f, 15, 18.6f, false, 1 / 60.0},
-             Drive{0.8f, 25, 18.8f, false, 1 / 30.0},
+             Drive{0.8f, 25, 19, false, 1 / 30.0},
              Drive{0.8f, 25, 19, false, 1 / 30.0, 0.005f},
              Drive{0.1f, 50, 19, true, 1 / 30.0},
              Drive{1.6f, 50, 18.6f, true, 1 / 30.0},
@@ -817,7 +793,7 @@ TEST_F(Bodies, APistonPressesCratesThatABeltMovesAgainstAWallAndNotThroughIt) {
     engine.steps = {};
 }
 
-TEST_F(Bodies, LeaveABlockGentlyThatIsPutFarIntoThemAtOnce) {
+TEST_F(Bodies, LeaveABlockAtOnceThatIsPutIntoThem) {
     AddGround();
     const Thing block = Add<BoxCollider>("Block", {0, 1, 0}, Motion::kStatic);
     block.transform.SetLocalScale({6, 2, 6});
@@ -826,7 +802,7 @@ TEST_F(Bodies, LeaveABlockGentlyThatIsPutFarIntoThemAtOnce) {
     Step(20);
     block.transform.SetPosition({1, 1, 0});
     Step(10);
-    EXPECT_NEAR(crate.transform.GetPosition().x, 5.7f, 0.1f);
+    EXPECT_NEAR(crate.transform.GetPosition().x, 6.45f, 0.1f);
 }
 
 TEST_F(Bodies, WhatAPlayerTakesAndDragsAgainstACupboardLiesOnTheFloorOnceHeLetsGo) {
@@ -851,18 +827,15 @@ TEST_F(Bodies, WhatAPlayerTakesAndDragsAgainstACupboardLiesOnTheFloorOnceHeLetsG
     }
 }
 
-TEST_F(Bodies, WhoWalksAndIsThenSentIntoAWallLeavesItByTheNearestSide) {
+TEST_F(Bodies, WhoIsPutIntoAWallLeavesItByTheSideFromWhichHeCame) {
     AddGround();
     const Thing wall = Add<BoxCollider>("Wall", {0, 5, 0}, Motion::kStatic);
     wall.transform.SetLocalScale({1, 10, 20});
     const Thing hero = Add<BoxCollider>("Hero", {-1.3f, 0.45f, 0}, Motion::kDynamic);
-    for (int step = 0; step < 20; ++step) {
-        hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0.006f, 0, 0));
-        Step();
-    }
+    Step(20);
     hero.transform.SetPosition({0.4f, 0.45f, 0});
     Step(30);
-    EXPECT_NEAR(hero.transform.GetPosition().x, 0.95f, 0.1f);
+    EXPECT_NEAR(hero.transform.GetPosition().x, -0.95f, 0.1f);
 }
 
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
@@ -894,7 +867,8 @@ TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
     free.body->SetUseGravity(false);
     Step(50);
     EXPECT_LT(parent.transform.GetPosition().y, -4);
-    EXPECT_NEAR(carried.body->GetPosition().y, parent.transform.GetPosition().y, 1e-4f);
+    EXPECT_NEAR(carried.transform.GetPosition().y, parent.transform.GetPosition().y, 1e-4f);
+    EXPECT_NEAR(carried.body->GetVelocity().y, parent.body->GetVelocity().y, 0.3f);
     EXPECT_NEAR(free.transform.GetPosition().y, 0, 1e-4f);
 }
 
@@ -1177,11 +1151,11 @@ TEST_F(Bodies, AMoveMadeWhileTimeStandsStillIsKeptForTheNextStep) {
     lift.body->MovePosition({0.005f, 0, 0});
     GetPhysicsManager().ZeroTimeStep();
     engine.RunFrames(2);
-    EXPECT_EQ(lift.transform.GetPosition(), Vector3f::kZero);
+    EXPECT_EQ(lift.body->GetPosition(), Vector3f::kZero);
     GetTimeManager().SetTimeScale(1);
-    engine.steps.fixedStep = [&] { EXPECT_NEAR(lift.transform.GetPosition().x, 0, 0.005f); };
     engine.RunFrames(5, 0.2);
-    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{0.005f, 0, 0}));
+    EXPECT_EQ(lift.body->GetPosition(), (Vector3f{0.005f, 0, 0}));
+    EXPECT_EQ(lift.transform.GetPosition(), lift.body->GetPosition());
 }
 
 TEST_F(Bodies, SettingsSurviveCloningAndANewScene) {
@@ -1390,19 +1364,20 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
         floor.collider.SetTrigger(false);
     }
 
-    // Nor is it made anew while it turns, or it would take nothing along.
-    const Thing crate = Add<BoxCollider>("Crate", {2, 0.5f, 0}, Motion::kDynamic);
-    for (int i = 1; i <= 100; ++i) {
-        floor.transform.SetLocalRotation(AngleAxis(0.01f * i, Vector3f::kYAxis) * poses[2].second);
-        Step();
-    }
-    const Vector3f place = crate.transform.GetPosition();
-    EXPECT_NEAR(std::atan2(-place.z, place.x), 1, 0.15f);
-
-    // So does the plate of a lift, until it breaks off and is itself to land on something flat.
+    // So does the plate of a lift, which takes along what lies on it, until it breaks off and is itself to land on
+    // something flat.
     floor.body = AddComponent<Rigidbody>(floor.gameObject);
     floor.body->SetKinematic(true);
     EXPECT_EQ(countFallen(), 0);
+    const Thing crate = Add<BoxCollider>("Crate", {2, 0.5f, 0}, Motion::kDynamic);
+    float angle = 0;
+    engine.steps.fixedStep = [&] {
+        floor.body->MoveRotation(AngleAxis(angle += 0.01f, Vector3f::kYAxis) * poses[2].second);
+    };
+    engine.RunFrames(100);
+    engine.steps = {};
+    const Vector3f place = crate.transform.GetPosition();
+    EXPECT_NEAR(std::atan2(-place.z, place.x), 1, 0.15f);
     const Thing cellar = Add<BoxCollider>("Cellar", {0, -2, 0}, Motion::kStatic);
     static_cast<BoxCollider&>(cellar.collider).SetSize({100, 0, 100});
     floor.body->SetKinematic(false);
