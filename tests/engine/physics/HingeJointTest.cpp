@@ -478,15 +478,16 @@ TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAS
             hinge.SetAnchor({0, 3, 0});
             hinge.SetAxis(Vector3f::kZAxis);
         }
-        float start = 0;
+        float way = 0;
         for (int frame = 1; frame <= 240; ++frame) {
             const float time = std::min(frame, 216) * kFrame;  // It stops at once.
             ship.transform.SetPosition({time < 2 ? time * time * 0.75f : 3 * time - 3, 20, 0});
             engine.RunFrames(1, kFrame);
             EXPECT_LT(Magnitude(lamp.body->GetVelocity()), 0.2f) << step << " " << frame;
-            if (frame == 72) start = anchor.transform.GetPosition().x;
-            if (frame == 216) EXPECT_NEAR((anchor.transform.GetPosition().x - start) / 6, 3, 0.3f) << step;
+            if (frame == 72) way -= anchor.transform.GetPosition().x;
+            if (frame == 216) way += anchor.transform.GetPosition().x;
         }
+        EXPECT_NEAR(way / 6, 3, 0.3f) << step;
         for (const Thing& thing : {ship, lamp, anchor}) thing.gameObject.DeactivateComponents();
     }
 }

@@ -27,7 +27,8 @@ protected:
     }
 
     /// Says it in each frame or step of that time, and how far it has got by then.
-    float Drive(float speed, float seconds, float frameSeconds, bool inSteps, const std::function<void(float way)>& say) {
+    float Drive(float speed, float seconds, float frameSeconds, bool inSteps,
+                const std::function<void(float way)>& say) {
         float way = 0;
         (inSteps ? engine.steps.fixedStep : engine.steps.afterUpdate) = [&] {
             say(way += speed * GetTimeManager().GetDeltaTime());
@@ -64,8 +65,7 @@ TEST_F(ToldMotion, WhatIsMovedCarriesItsLoadAndWhatIsPutSlidesAwayBelowIt) {
             for (const bool inSteps : {false, true}) {
                 const Thing deck = AddDeck(told.motion);
                 const Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
-                const float way = Drive(1, 2, frameSeconds, inSteps,
-                                        [&](float x) { told.say(deck, {x, -0.5f, 0}); });
+                const float way = Drive(1, 2, frameSeconds, inSteps, [&](float x) { told.say(deck, {x, -0.5f, 0}); });
                 EXPECT_NEAR(deck.transform.GetPosition().x, way, 1e-4f) << told.name << inSteps;
                 EXPECT_NEAR(crate.transform.GetPosition().x, told.carries ? way : 0, 0.1f) << told.name << inSteps;
                 Remove({deck, crate});
