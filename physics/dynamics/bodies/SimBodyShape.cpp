@@ -9,8 +9,8 @@ namespace ph {
 void SimBodyShape::init(SimBodyAtom* owningAtom, SimShape& placedShape, const PhPose& pose) {
     atom = owningAtom;
     shape = &placedShape;
-    localPose = pose;
     setLocalPose(pose);
+    formerPose = pose;
 }
 
 void SimBodyShape::detachVolumes() {

@@ -80,6 +80,12 @@ bool SimContactManager::hasJumped(const PhVec3& way) const {
     return !(way.lengthSquared() < square(thickness));
 }
 
+/// Whether one has just got another size. Where it was, it may have lain in the other with that.
+bool SimContactManager::hasGrown() const {
+    const auto hasChanged = [this](const SimShape& shape) { return shape.getStamp() + 1 == changes.managerStamp; };
+    return hasChanged(bodyShape0->getShape()) || hasChanged(bodyShape1->getShape());
+}
+
 /// What was put into the other comes out of it at once, and what has come through a mesh is not to be gone for long.
 float SimContactManager::getMaxPartingSpeed(const SimStepSettings& step) const {
     if (wasPut) return FLT_MAX;
@@ -101,7 +107,7 @@ inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyShape
     const SimBodyShape::Motion motion0 = first.getLastMotion();
     const SimBodyShape::Motion motion1 = second.getLastMotion();
     const PhVec3 way = motion0.way - motion1.way;
-    if (wasPut && hasJumped(way)) return std::nullopt;
+    if (wasPut && (hasJumped(way) || hasGrown())) return std::nullopt;
     const auto spinOf = [&](const SimBodyAtom* atom) {
         return atom && atom->inverseMass.mass == 0 ? atom->velocity.angular * changes.dt : PhVec3();
     };

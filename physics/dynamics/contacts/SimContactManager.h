@@ -84,6 +84,7 @@ private:
     /// Has the contact method begin anew.
     void forgetContacts(const PhVec3& overshoot);
     bool hasJumped(const PhVec3& way) const;
+    bool hasGrown() const;
     /// Which of the two is pushed by the other.
     const SimBodyAtom* getLoad() const;
     const SimBodyShape& getCarrier() const { return getLoad() == getAtom1() ? *bodyShape0 : *bodyShape1; }

@@ -385,6 +385,7 @@ TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMi
 }
 
 TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
+    door.gameObject.DeactivateComponents();
     AddGround();
     for (const bool isThereAtFirst : {false, true}) {
         Transform& prefab = *engine.CreateGameObject("Prefab").FindComponent<Transform>();
