@@ -209,6 +209,7 @@ void PhysicsManager::AfterFixedSteps() {
 void PhysicsManager::UpdateAfterAnimation() {
     if (m_Characters.empty()) return;
     ReadMovedTransforms();
+    for (CharacterController& character : m_Characters) character.m_IsDue = true;
     for (CharacterController& character : m_Characters) character.Follow();
     m_ControllerManager->updateControllers();
     m_ControllerHitReport->SendMessages();

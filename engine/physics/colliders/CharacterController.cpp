@@ -171,6 +171,10 @@ Vector3f CharacterController::GetRide() const {
 }
 
 void CharacterController::Follow() {
+    if (!std::exchange(m_IsDue, false)) return;
+    for (const Transform* above = FindComponent<Transform>()->GetParent(); above; above = above->GetParent()) {
+        if (auto* leader = above->FindComponent<CharacterController>()) leader->Follow();
+    }
     Settle();
     const Vector3f ride = GetRide();
     if (Magnitude(ride) > kLongestRide) JumpTo(m_SettledCenter + ride);

@@ -74,7 +74,7 @@ private:
     // For the manager.
     /// From here on it walks, and no longer simply is where its transform is put.
     void Settle();
-    /// Walks where its transform was put, and puts the transform where that ends.
+    /// Walks where its transform was put, and puts the transform where that ends. Those above it go first.
     void Follow();
     /// So that its actor makes the way of a frame at the pace of the walk, in the steps up to the next one.
     void AdvanceActor(float seconds);
@@ -90,6 +90,7 @@ private:
     ph::PhCapsuleController* m_Controller = nullptr;
     ph::PhCapsuleControllerDesc m_Made;  ///< What the controller was made from.
     bool m_HasSettled = false;
+    bool m_IsDue = false;       ///< In this frame, it has not yet walked.
     Vector3f m_SettledCenter;   ///< Where the transform had the centre after the last walk.
     PPtr<Transform> m_Vehicle;  ///< Its parent then.
     Vector3f m_Seat;            ///< The centre then, as the parent sees it.

@@ -233,6 +233,19 @@ TEST_F(CharacterControllerTest, AChildOfACharacterIsBeforeItAgainWhenItTurnsAbou
     }
 }
 
+TEST_F(CharacterControllerTest, AFollowerStaysOnTheFloorAlsoAfterItsLeaderWasSwitchedOffAndOn) {
+    const Thing follower = Add<CharacterController>("Follower", {0, 0, 3}, Motion::kStatic, &hero.transform);
+    for (const bool isOlder : {false, true}) {
+        if (isOlder) {
+            hero.gameObject.DeactivateComponents();
+            hero.gameObject.Activate();
+        }
+        engine.RunFrames(1);
+        Walk(5);
+        EXPECT_NEAR(follower.transform.GetPosition().y, 1.08f, 1e-3f) << isOlder;
+    }
+}
+
 TEST_F(CharacterControllerTest, AFollowerClimbsTheStairsBesideHisLeaderAndFeelsTheWallAboveThem) {
     const Thing follower = Add<CharacterController>("Follower", {0, 0, 3}, Motion::kStatic, &hero.transform);
     for (int i = 0; i < 12; ++i) {
