@@ -57,6 +57,7 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     const PhVec3d unmoved = volume.position;
     // What moved before it was put here did so around another place.
     const ControllerCollisionFlags pressed = wasPutElsewhere ? ControllerCollisionFlags() : makeWay(wish);
+    if (!wasPutElsewhere && volume.position == unmoved) sinkWithGround(wish);
     yielded = volume.position - unmoved;
     const PhVec3d settled = volume.position;
     const float rise = geometry.hasStaticNews() ? riseWithGround() : 0;

@@ -153,6 +153,14 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     return pressed;
 }
 
+void CharacterSweeper::sinkWithGround(PhVec3& displacement) {
+    const PhVec3d start = volume.position;
+    sweepPass({.motion = upBy(-geometry.findSinking(volume, rules.skinWidth)), .slot = Slot::kDown}, 0);
+    // Who falls anyway, or goes along with the lift, does not sink twice.
+    float& upward = displacement[volume.upAxis];
+    upward += std::clamp(-upward, 0.0f, (start - volume.position)[volume.upAxis]);
+}
+
 bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool mustFit) {
     const PhVec3d start = volume.position;
     const PhVec3 growth = maximum(wanted.halfSize() - volume.halfSize(), {});

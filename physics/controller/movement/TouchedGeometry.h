@@ -80,11 +80,14 @@ public:
         PhVec3 carry(const PhVec3d& point, const Place& to) const;
     };
 
-    /// Visits the known obstacles that have moved from their places, or grown there, and met the volume. The distance
+    /// Visits those that have moved from their places, or grown there, and met the volume. The distance
     /// of `contact` is what is left between them, or negative. `approach` is how far the obstacle came nearer. The
     /// visitor returns the way by which the volume gets clear of all that it has visited.
     using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit);
+
+    /// How far the ground on which the volume stands has sunk since the move before.
+    float findSinking(const SweptVolume& volume, float skinWidth);
 
     /// Lets the next move start from this place of a shape, instead of where the shape is now.
     void holdPlace(const Place& place) { heldPlaces.push_back(place); }
@@ -115,6 +118,7 @@ private:
         bool operator==(const StaticKey&) const = default;
     };
 
+    static bool hasJumped(const Record& record, const Place& former, float lengths);
     static StaticKey staticKeyOf(const Surroundings& world);
     std::span<const PhTriangle> trianglesOf(const TouchedMesh& mesh) const {
         return std::span(triangles).subspan(mesh.first, mesh.count);
@@ -158,6 +162,9 @@ private:
                                       const SweepPath& path, uint32_t& firstTriangle,
                                       std::span<const PhShape* const> passed = {}) const;
 
+    /// Visits the known obstacles that have moved from their places, or grown there.
+    using MovedVisitor = FunctionRef<void(const Record& record, const Place& former)>;
+    void visitMoved(const SweptVolume& volume, MovedVisitor visit);
     /// Takes the volume along `way`, and sweeps it back to where it was and a skin farther.
     std::optional<SweptContact> meetOnWayBack(const Record& record, SweptVolume volume, const PhVec3& way,
                                               float skinWidth) const;

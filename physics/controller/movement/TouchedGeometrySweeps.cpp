@@ -160,7 +160,14 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
     return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
 }
 
-void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) {
+/// What has gone farther than it is long was put elsewhere, and did not pass by.
+bool TouchedGeometry::hasJumped(const Record& record, const Place& former, float lengths) {
+    const PhVec3 reach = record.shape ? record.shape->getWorldBounds().extents() : PhVec3(kMaxFloat);
+    const float way = (record.place.pose.t - former.pose.t).length();
+    return way > lengths * 2 * std::max({reach.x, reach.y, reach.z});
+}
+
+void TouchedGeometry::visitMoved(const SweptVolume& volume, MovedVisitor visit) {
     // Mostly the obstacles are found in the same order again.
     size_t next = 0;
     for (Record& record : records) {
@@ -173,13 +180,36 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
         const Place& former = formerPlaces[next++];
         if (former.pose == now.pose && former.size == now.size && former.yielded == now.yielded) continue;
 
-        // Thin and fast, it may be too far off to have been copied because it has passed by.
+        // Thin and fast, it may be too far off to have been copied because it has passed by, or sunk below the volume.
         if (record.shape && std::holds_alternative<TouchedMesh>(record.solid)) {
             const PhVec3 itsWay = former.carry(volume.position, now);
-            const bool mayHavePassed = itsWay.length() > volume.reachAlong(itsWay.unit());
-            if (const auto solid = mayHavePassed ? copySimple(*record.shape) : std::nullopt) record.solid = *solid;
+            const bool mayBeGone = itsWay.length() > volume.reachAlong(itsWay.unit()) || itsWay[volume.upAxis] < 0;
+            if (const auto solid = mayBeGone ? copySimple(*record.shape) : std::nullopt) record.solid = *solid;
         }
+        visit(record, former);
+    }
+}
 
+float TouchedGeometry::findSinking(const SweptVolume& volume, float skinWidth) {
+    const PhVec3 up = PhVec3::unitAxis(volume.upAxis);
+    const PhVec3d foot = volume.position - up * volume.halfSize()[volume.upAxis];
+    float deepest = 0;
+    visitMoved(volume, [&](const Record& record, const Place& former) {
+        const PhVec3 way = former.carry(foot, record.place);
+        const float sunk = -dot(way, up);
+        if (sunk <= deepest || hasJumped(record, former, kMaxRideJump)) return;
+        SweptVolume onBoard = volume;
+        onBoard.position = volume.position + way;
+        uint32_t firstTriangle = 0;
+        const auto ground = sweep({&record, 1}, onBoard, {-up, 2 * skinWidth}, firstTriangle);
+        if (ground && dot(ground->normal, up) > kFootingNormal) deepest = sunk;
+    });
+    return deepest;
+}
+
+void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) {
+    visitMoved(volume, [&](const Record& record, const Place& former) {
+        const Place& now = record.place;
         // A shape that turns or grows takes each corner another way, and the character itself does neither.
         const bool isOneWay = former.pose.M == now.pose.M && former.size == now.size;
         for (int corner = 0; corner < (isOneWay ? 1 : volume.countCorners()); ++corner) {
@@ -188,7 +218,7 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
         }
         // A ferry, or the floor of a swing, mostly slides along, and so is hardly met on that way.
         visitPushesOf(record, former, volume, PhVec3::unitAxis(volume.upAxis) * skinWidth, skinWidth, visit);
-    }
+    });
 }
 
 void TouchedGeometry::visitPushesOf(const Record& record, const Place& former, const SweptVolume& volume,
@@ -204,11 +234,8 @@ void TouchedGeometry::visitPushesOf(const Record& record, const Place& former, c
         if (!contact) return;
         const PhVec3& normal = contact->normal;
 
-        // What has gone farther than it is long was put elsewhere, and did not pass by.
-        const PhVec3 reach = record.shape ? record.shape->getWorldBounds().extents() : PhVec3(kMaxFloat);
-        const float jump = (now.pose.t - former.pose.t).length() / (2 * std::max({reach.x, reach.y, reach.z}));
         const bool stoodOnIt = contact->distance <= 2 * skinWidth && normal[volume.upAxis] > kFootingNormal;
-        if (jump > (stoodOnIt ? kMaxRideJump : 1)) return;
+        if (hasJumped(record, former, stoodOnIt ? kMaxRideJump : 1)) return;
 
         // It pushes only as far as it has moved itself where they meet, which may be far from that corner. As it turns,
         // that is more along its former normal than along the present one, or less. The sweep starts a skin beyond

@@ -41,10 +41,10 @@ TEST_F(MovingWorldTest, ALiftCarriesACharacterUpAndDownAtAnySpeedWhileItStandsOr
                         ASSERT_NEAR(positionOf(character).y - lift.getGlobalPosition().y, 1.5f, 0.002f) << i;
                     }
                     for (int i = 0; i < 50; ++i) {
-                        drive(lift, driven, kAxisY * (-0.5f * kDt));
-                        character.move({0, -0.05f, 0});
+                        drive(lift, driven, kAxisY * (-speed * kDt));
+                        character.move(wish, kAllGroups, 0.001f);
+                        ASSERT_NEAR(positionOf(character).y - lift.getGlobalPosition().y, 1.5f, 0.002f) << i;
                     }
-                    EXPECT_NEAR(positionOf(character).y - lift.getGlobalPosition().y, 1.5f, 0.002f);
                     manager->releaseController(character);
                     scene->releaseActor(lift);
                 }
