@@ -14,9 +14,10 @@ inline constexpr uintptr_t kControllerShapeMark = 0x43435453;
 
 /// A character that is moved by displacements instead of forces. See `PhControllerDesc` for the properties.
 ///
-/// A lift carries it up, and a door pushes it aside; but a platform that moves sideways slides away under it. It passes
-/// through wheels and triggers, and through whatever it is deep in when it is put somewhere. A body is a wall
-/// to it, however light; but one that has come to lean on it, it pushes along, however heavy.
+/// A lift carries it up and down, and a door pushes it aside; but a platform that moves sideways slides away under it.
+/// It passes through wheels and triggers, through what no query of the scene finds, and through whatever it is deep in
+/// when it is put somewhere. A body is a wall to it, however light; but one that has come to lean on it, it pushes
+/// along, however heavy.
 class PhController {
 public:
     /// Moves as far as it can: up, sideways along what it meets, and down. It stops once less than `minDistance` is
