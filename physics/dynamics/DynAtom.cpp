@@ -29,13 +29,14 @@ void DynAtomSetPose(DynHandle handle, const PhPose& pose, const std::optional<Ph
     }
 }
 
-void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose) {
+void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose, DynShift shift) {
     const SimBodyAtom* atom = DynAtomLookup(handle, __func__);
     if (!atom) return;
     PhPose change = newPose.inverseTimes(formerPose);
     change.q = change.q.unit();  // The rounding of many such changes would add up.
     atom->managers.forEach([&](SimConstraintBase& manager) {
-        static_cast<SimContactManager&>(manager).getCallback().moveHold(manager.getAtom0() == atom ? 0 : 1, change);
+        static_cast<SimContactManager&>(manager).getCallback().moveHold(manager.getAtom0() == atom ? 0 : 1, change,
+                                                                        shift);
     });
 }
 

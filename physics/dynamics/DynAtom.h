@@ -66,9 +66,15 @@ void DynAtomDestroy(DynHandle atom);
 /// which it comes. If its mass has been spread differently, that is as it would be by that alone, which is no motion.
 void DynAtomSetPose(DynHandle atom, const PhPose& pose, const std::optional<PhPose>& before = {});
 
-/// For an atom that is put elsewhere on purpose, and not just corrected, or whose mass is spread differently: friction
-/// will hold it there, and not draw it back to where it held it before.
-void DynAtomHoldAt(DynHandle atom, const PhPose& formerPose, const PhPose& newPose);
+/// What changes the pose of an atom at once.
+enum class DynShift {
+    kBody,  ///< The body is put elsewhere. What it is only tilted by, or lifted, slides on nothing.
+    kMass,  ///< Its mass is spread differently, and its shapes stay where they are.
+};
+
+/// For an atom that is put elsewhere on purpose, and not just corrected: friction will hold it there, and not draw it
+/// back to where it held it before.
+void DynAtomHoldAt(DynHandle atom, const PhPose& formerPose, const PhPose& newPose, DynShift shift);
 
 /// The type of the value selects the property.
 void DynAtomSetVec(DynHandle atom, const DynInverseMass& value);

@@ -25,7 +25,8 @@ struct BodyDescriptor {
     float maxAngularVelocity = -1;
     float CCDMotionThreshold = 0;  ///< In m/s: only above this, continuous collision looks at the body.
     PhBodyFlags flags{};           ///< By default it is simulated, and falls.
-    /// In m/s and rad/s: slower than both, a body may fall asleep. Negative: the SDK's defaults; 0: never.
+    /// In m/s and rad/s: slower than both, a body may fall asleep. Zero or less: the SDK's defaults. One that is never
+    /// to sleep is told so by `PhActor::setSleepLinearVelocity(0)`.
     float sleepLinearVelocity = -1;
     float sleepAngularVelocity = -1;
     uint32_t solverIterationCount = 4;  ///< From 1 to `kMaxSolverIterations`.

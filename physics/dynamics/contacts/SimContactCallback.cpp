@@ -19,6 +19,11 @@ void SimContactCallback::init(const SimContactManager& owner, float threshold) {
     bounceThreshold = threshold;
 }
 
+PhPose SimContactCallback::slideOf(const PhPose& change, const PhVec3& normal) {
+    const PhQuat turn(normal * dot(normal, change.q.vector()), change.q.w);
+    return {turn.unit(), change.p - normal * dot(normal, change.p)};
+}
+
 std::span<SimExternalContact> SimContactCallback::getExternalContacts() {
     if (externalContacts.empty()) describeContacts();
     return externalContacts;

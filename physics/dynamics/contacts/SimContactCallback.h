@@ -3,6 +3,7 @@
 #include <span>
 
 #include "physics/collision/LowContactMethod.h"
+#include "physics/dynamics/DynAtom.h"
 #include "physics/dynamics/constraints/ISimContactConstraint.h"
 #include "physics/dynamics/solver/rows/SimRowContext.h"
 
@@ -61,8 +62,9 @@ public:
     virtual void rest() { lostTouch(); }
 
     /// Called when the first or second atom is put elsewhere, with its former pose as seen from the new one. Friction
-    /// then holds the two where they are, and still undoes what they had drifted before.
-    virtual void moveHold(int atom, const PhPose& change) = 0;
+    /// then holds the two where they are, and still undoes what they had drifted before. Of a `kMass` shift all counts,
+    /// and else only what moves a surface along itself.
+    virtual void moveHold(int atom, const PhPose& change, DynShift shift) = 0;
 
     virtual void buildRows(const SimRowContext& context) = 0;
 
@@ -92,6 +94,9 @@ public:
     }
 
 protected:
+    /// The part of a change that moves a surface along itself.
+    static PhPose slideOf(const PhPose& change, const PhVec3& normal);
+
     /// Appends every contact to `externalContacts`.
     virtual void describeContacts() = 0;
 

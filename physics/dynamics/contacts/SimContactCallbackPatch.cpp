@@ -203,11 +203,12 @@ void SimContactCallbackPatch::lostTouch() {
     patches.clear();
 }
 
-void SimContactCallbackPatch::moveHold(int atom, const PhPose& change) {
+void SimContactCallbackPatch::moveHold(int atom, const PhPose& change, DynShift shift) {
     const auto member = atom == 0 ? &LocalPair::in0 : &LocalPair::in1;
     for (PersistentPatch& patch : patches) {
-        for (LocalPair& anchor : patch.anchors) anchor.*member = change.transform(anchor.*member);
-        patch.localNormal.*member = change.rotate(patch.localNormal.*member);
+        const PhPose moved = shift == DynShift::kMass ? change : slideOf(change, patch.localNormal.*member);
+        for (LocalPair& anchor : patch.anchors) anchor.*member = moved.transform(anchor.*member);
+        patch.localNormal.*member = moved.rotate(patch.localNormal.*member);
     }
 }
 
@@ -220,7 +221,7 @@ void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
 
 void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch) {
     const DynManagerDesc& settings = manager->settings;
-    const bool hasFriction = settings.staticFriction > 0 || settings.dynamicFriction > 0;
+    const bool hasFriction = (settings.staticFriction > 0 || settings.dynamicFriction > 0) && !manager->partsAtOnce();
     auto& run = manager->beginRun<SimPatch>(context, settings.dominance0, settings.dominance1);
     run.normal = toFloat4(patch.worldNormal);
     for (size_t i = 0; i < run.anchors.size(); ++i) {

@@ -19,7 +19,7 @@ public:
     void endContacts() override;
     void lostTouch() override;
     void rest() override { dropDescriptions(); }
-    void moveHold(int atom, const PhPose& change) override;
+    void moveHold(int atom, const PhPose& change, DynShift shift) override;
     void buildRows(const SimRowContext& context) override;
     bool hasPressed() const override;
     void prefetch() const override;

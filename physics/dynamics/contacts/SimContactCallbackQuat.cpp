@@ -29,10 +29,11 @@ void SimContactCallbackQuat::lostTouch() {
     isPassing = false;
 }
 
-void SimContactCallbackQuat::moveHold(int atom, const PhPose& change) {
+void SimContactCallbackQuat::moveHold(int atom, const PhPose& change, DynShift shift) {
     for (LowContactAnchor& anchor : anchors) {
-        anchor.localPoint[atom] = change.transform(anchor.localPoint[atom]);
-        anchor.localNormal[atom] = change.rotate(anchor.localNormal[atom]);
+        const PhPose moved = shift == DynShift::kMass ? change : slideOf(change, anchor.localNormal[atom]);
+        anchor.localPoint[atom] = moved.transform(anchor.localPoint[atom]);
+        anchor.localNormal[atom] = moved.rotate(anchor.localNormal[atom]);
     }
 }
 
@@ -47,6 +48,9 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         // A target velocity can be stored in a manager's contact, but only contact constraints act on one.
         contact.targetVelocity = {};
         if (contact.maxImpulse != 0) isPassing = false;
+        if (manager->partsAtOnce()) {
+            contact.staticFriction = contact.staticFrictionV = contact.dynamicFriction = contact.dynamicFrictionV = 0;
+        }
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
         row.maxPartingSpeed = manager->getMaxPartingSpeed(context.step);
         const float contactDistance = manager->settings.contactDistance;

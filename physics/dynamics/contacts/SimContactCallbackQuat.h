@@ -15,7 +15,7 @@ public:
     void addContact(const LowContact& contact) override;
     void endContacts() override;
     void lostTouch() override;
-    void moveHold(int atom, const PhPose& change) override;
+    void moveHold(int atom, const PhPose& change, DynShift shift) override;
     void buildRows(const SimRowContext& context) override;
     bool letsPass() const override { return isPassing; }
     uint32_t getConstraintCount() const override { return static_cast<uint32_t>(anchors.size()); }

@@ -45,18 +45,17 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     isNearSeam = false;
     if (!std::exchange(isStale, false) && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
-        wasPut = false;
+        isPutDeep = false;
         return false;
     }
     // The features that touched may be others now, although nothing has moved.
     if (std::max(bodyShape0->getShape().getStamp(), bodyShape1->getShape().getStamp()) > managerStamp) pairCache = {};
 
-    wasPut = bodyShape0->wasPut() || bodyShape1->wasPut();
-
     // The running update has already raised the stamp; changes after it will carry the raised one.
     managerStamp = changes.managerStamp - 1;
     dynamicsStamp = changes.dynamicsStamp;
     const bool wasTouching = std::exchange(touching, generate(thread, gravity));
+    isPutDeep = touching && wasPut() && isDeep();
     isNearSeam = touching && (!wasTouching || seamDepth > 0);
     return touching != wasTouching;
 }
@@ -65,19 +64,24 @@ const SimBodyAtom* SimContactManager::getLoad() const {
     return getAtom0() && getAtom0()->inverseMass.mass != 0 ? getAtom0() : getAtom1();
 }
 
-/// What one goes that is put elsewhere. If that is farther than the two are thick, there was room between them before,
-/// and nothing tells on which side of the other it belongs.
+/// What goes farther at once than the thinner of the two is thick has jumped, and nothing tells on which side of the
+/// other it belongs. The coins on a lift are thinner than that rises in a step, but not by much.
 bool SimContactManager::hasJumped(const PhVec3& way) const {
-    constexpr float kSkinsOfSurface = 12;
-    const PhVec3 direction = way.unit();
-    float thickness = 0;
+    constexpr float kMostSkins = 12;
+    const PhVec3 direction = absolute(way.unit());
+    float thickness = FLT_MAX;
     for (const SimBodyShape* one : {bodyShape0, bodyShape1}) {
         const SimShape& shape = one->getShape();
-        thickness += LowIsSolid(shape.getGeometry().type)
-                         ? 2 * dot(absolute(direction), shape.computeBounds(one->computeWorldFrame()).extents)
-                         : kSkinsOfSurface * settings.skinWidths;
+        const PhVec3 extents = shape.computeBounds(one->computeWorldFrame()).extents;
+        thickness = std::min(thickness, LowIsSolid(shape.getGeometry().type) ? 2 * dot(direction, extents) : 0);
     }
-    return !(way.lengthSquared() < square(thickness));
+    return !(way.lengthSquared() < square(std::max(thickness, kMostSkins * settings.skinWidths)));
+}
+
+/// Whether it takes more than the usual correction to bring the two to the depth at which they rest.
+bool SimContactManager::isDeep() const {
+    const float excess = -callback->getDeepest().separation - settings.contactDistance;
+    return SimSettlingPasses(excess, settings.contactDistance, changes.dt) == kSimPartingPasses;
 }
 
 /// Whether one has just got another size. Where it was, it may have lain in the other with that.
@@ -88,7 +92,7 @@ bool SimContactManager::hasGrown() const {
 
 /// What was put into the other comes out of it at once, and what has come through a mesh is not to be gone for long.
 float SimContactManager::getMaxPartingSpeed(const SimStepSettings& step) const {
-    if (wasPut) return FLT_MAX;
+    if (isPutDeep) return FLT_MAX;
     const float depth = isBehind ? -callback->getDeepest().separation : 0;
     return SimMaxPartingSpeed(step, std::max(settings.contactDistance, depth));
 }
@@ -107,7 +111,7 @@ inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyShape
     const SimBodyShape::Motion motion0 = first.getLastMotion();
     const SimBodyShape::Motion motion1 = second.getLastMotion();
     const PhVec3 way = motion0.way - motion1.way;
-    if (wasPut && (hasJumped(way) || hasGrown())) return std::nullopt;
+    if (wasPut() && (hasJumped(way) || hasGrown())) return std::nullopt;
     const auto spinOf = [&](const SimBodyAtom* atom) {
         return atom && atom->inverseMass.mass == 0 ? atom->velocity.angular * changes.dt : PhVec3();
     };

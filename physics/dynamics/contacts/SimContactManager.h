@@ -40,6 +40,10 @@ public:
 
     bool isTouching() const { return touching; }
 
+    /// Whether one of the two was just put elsewhere, and is deep in the other there. They are parted in this step, and
+    /// what that takes presses on nothing.
+    bool partsAtOnce() const { return isPutDeep; }
+
     /// Whether the two have just met, or were at a seam before, so that `SimSeam` must see their contacts.
     bool mayBeAtSeam() const { return isNearSeam; }
 
@@ -83,6 +87,9 @@ private:
     std::optional<LowMotion> findMotion(const SimBodyShape& first, const SimBodyShape& second) const;
     /// Has the contact method begin anew.
     void forgetContacts(const PhVec3& overshoot);
+    /// Whether one of the two was put elsewhere since the last step.
+    bool wasPut() const { return bodyShape0->wasPut() || bodyShape1->wasPut(); }
+    bool isDeep() const;
     bool hasJumped(const PhVec3& way) const;
     bool hasGrown() const;
     /// Which of the two is pushed by the other.
@@ -100,7 +107,7 @@ private:
     bool touching = false;
     bool isNearSeam = false;
     bool isBehind = false;
-    bool wasPut = false;  ///< One of the two was put elsewhere since the last step.
+    bool isPutDeep = false;
     float seamDepth = 0;  ///< How deep the load is in the floor at the foot of a ramp, while `SimSeam` lifts it on.
     PhVec3 slideIn;       ///< How the load slid into the other as they met, as seen from that; else 0. For `SimSeam`.
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.

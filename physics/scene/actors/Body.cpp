@@ -41,7 +41,6 @@ Body::Body(Scene& owningScene, const BodyDesc& desc, DynHandle lowLevelAtom)
       maxAngularVelocitySquared(desc.maxAngularVelocitySquared),
       ccdMotionThreshold(desc.ccdMotionThreshold) {
     setGlobalPose(desc.actorPose);
-    poseBeforePut = step.comPose;  // It has come from nowhere.
     setAtomVelocity(published.velocity);
     sendPoseAndVelocity();
     sendMassProperties();
@@ -64,8 +63,9 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     const PhPose formerPose = step.comPose;
     placeActor(changed(step.actorPose));
     if (step.comPose != formerPose) {
-        DynAtomHoldAt(atom, formerPose, step.comPose);
+        DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kBody);
         if (!poseBeforePut) poseBeforePut = formerPose;
+        if (isNew) poseBeforePut = step.comPose;
     }
     if (sweptMotion) sweptMotion->restart();
     published.actorPose = changed(published.actorPose);
@@ -181,7 +181,7 @@ void Body::setMassLocalPose(const PhPose& pose) {
     const PhPose formerPose = step.comPose;
     placeActor(step.actorPose);
     poseBeforePut = poseBeforePut ? *poseBeforePut * spread : step.comPose;
-    DynAtomHoldAt(atom, formerPose, step.comPose);
+    DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kMass);
     if (sweptMotion) sweptMotion->restart();
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();
 }
@@ -326,6 +326,7 @@ bool Body::hasRunningMotor() const {
 }
 
 void Body::applyKinematicTarget(const SubstepTime& time) {
+    isNew = false;
     if (!isKinematic() || !time.isFirst) return;
 
     const bool isSent = targetPosition || targetOrientation;

@@ -263,6 +263,7 @@ private:
     PhQuat dozeOrientation;  ///< From which the body has turned since it last moved.
     StepState step;
     PhBodyFlags bodyFlags;
+    bool isNew = true;       ///< It has not been in a step yet, so being put elsewhere is no way.
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told, like the next.

@@ -133,7 +133,7 @@ TEST_F(SettingTest, ADescriptionsSleepSettingsCount) {
     constexpr PhBodyFlags kByEnergy = PhBodyFlag::kEnergySleepTest;
     EXPECT_TRUE(drift({.flags = kByEnergy, .sleepEnergyThreshold = 1000}).first);
     EXPECT_FALSE(drift({.flags = kByEnergy, .sleepEnergyThreshold = 1e-6f}).first);
-    EXPECT_FALSE(drift({.sleepLinearVelocity = 0}).first);
+    EXPECT_EQ(drift({.sleepLinearVelocity = 0}), drift({}));
     EXPECT_TRUE(drift({.sleepLinearVelocity = 0.21f}).first);
     EXPECT_LT(drift({.sleepLinearVelocity = 1, .sleepDamping = 20}).second,
               0.9f * drift({.sleepLinearVelocity = 1}).second);

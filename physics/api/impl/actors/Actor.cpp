@@ -14,7 +14,7 @@ namespace {
 
 SleepSettings describeSleep(const BodyDescriptor& desc) {
     const auto squareOrDefault = [](float speed, PhParameter defaultSquare) {
-        return speed >= 0 ? square(speed) : sdkParameters[defaultSquare];
+        return speed > 0 ? square(speed) : sdkParameters[defaultSquare];
     };
     const float energy = desc.sleepEnergyThreshold;
     return {squareOrDefault(desc.sleepLinearVelocity, PhParameter::kDefaultSleepLinearVelocitySquared),

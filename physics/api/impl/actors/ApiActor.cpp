@@ -75,8 +75,10 @@ bool ApiActor::saveBodyToDesc(BodyDescriptor& desc) const {
     desc.linearDamping = body->getLinearDamping();
     desc.angularDamping = body->getAngularDamping();
     desc.maxAngularVelocity = getMaxAngularVelocity();
-    desc.sleepLinearVelocity = getSleepLinearVelocity();
-    desc.sleepAngularVelocity = getSleepAngularVelocity();
+    // Zero would stand for the default.
+    constexpr float kLeast = std::numeric_limits<float>::denorm_min();
+    desc.sleepLinearVelocity = std::max(getSleepLinearVelocity(), kLeast);
+    desc.sleepAngularVelocity = std::max(getSleepAngularVelocity(), kLeast);
     desc.CCDMotionThreshold = body->getCCDMotionThreshold();
     desc.flags = body->getBodyFlags();
     desc.solverIterationCount = body->getSolverIterationCount();

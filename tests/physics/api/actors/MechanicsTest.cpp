@@ -476,19 +476,7 @@ TEST_F(Mechanics, ANewBodyDoesNotGoOnLikeTheOneWhoseMemoryItGets) {
     EXPECT_NEAR(box.getGlobalPosition().x, 0.5f, 0.05f);
 }
 
-TEST_F(Mechanics, ASlowPlatformThatAScriptPutsFartherCarriesItsLoad) {
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    PhActor& platform = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({3, 0.2f, 1}));
-    const PhActor& crate = addBody({0, 1.15f, 0}, kUnitBox);
-    run(20);
-    for (int step = 0; step < 500; ++step) {
-        platform.setGlobalPosition(platform.getGlobalPosition() + kAxisX * 0.002f);
-        run(1);
-    }
-    EXPECT_NEAR(crate.getGlobalPosition().x, 1, 0.01f);
-}
-
-TEST_F(Mechanics, AScriptMayLetItsPlatformMoveByItselfWithoutAJerk) {
+TEST_F(Mechanics, APlatformMayBeLetGoWithoutAJerk) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     constexpr PhVec3 kSpeed = kAxisX * 2;
     for (const bool isReleased : {false, true}) {
@@ -498,7 +486,7 @@ TEST_F(Mechanics, AScriptMayLetItsPlatformMoveByItselfWithoutAJerk) {
         platform.setMassSpaceInertiaTensor(PhVec3(1000));
         PhActor& crate = addBody({0, 1.15f, 0}, kUnitBox);
         for (int step = 0; step < 100; ++step) {
-            platform.setGlobalPosition(platform.getGlobalPosition() + kSpeed * kDt);
+            platform.moveGlobalPosition(platform.getGlobalPosition() + kSpeed * kDt);
             run(1);
         }
         if (isReleased) {
@@ -542,212 +530,40 @@ TEST_F(Mechanics, WhatAScriptPutsFartherTogetherWithItsPlatformStaysInPlaceOnIt)
     }
 }
 
-TEST_F(Mechanics, WhatAScriptPutsFartherInEveryFrameCarriesItsLoad) {
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    const PhBoxShapeDesc plate({3, 0.2f, 3});
-    for (const float frameRate : {20.0f, 30.0f, 50.0f, 60.0f, 144.0f}) {
-        for (const bool isKinematic : {false, true}) {
-            SCOPED_TRACE(testing::Message() << frameRate << isKinematic);
-            const auto add = [&](const PhVec3& position) -> PhActor& {
-                return isKinematic ? addKinematic(position, plate) : addStatic(position, plate);
-            };
-            PhActor& platform = add({0, 0.5f, 0});
-            PhActor& turntable = add({0, 0.5f, 20});
-            PhActor* const loads[] = {&addBody({0, 1.15f, 0}, kUnitBox), &addBody({0, 2.1f, 0}, kUnitBox),
-                                      &addBody({2, 1.15f, 20}, kUnitBox)};
-            run(20);
-            float time = 0;
-            float way = 0;
-            const auto runScript = [&](int steps) {
-                for (int step = 0; step < steps; ++step) {
-                    for (time += kDt; time > 0; time -= 1 / frameRate) {
-                        way = std::min(way + 1 / frameRate, 14.0f);
-                        platform.setGlobalPosition({way, 0.5f, 0});
-                        turntable.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, way)));
-                    }
-                    // A static actor that moves wakes nothing.
-                    for (PhActor* load : loads) load->wakeUp(1);
-                    run(1);
-                }
-            };
-            runScript(100);
-            const auto placesOnCarriers = [&] {
-                const PhMat34 pose = turntable.getGlobalPose();
-                return std::array{loads[0]->getGlobalPosition() - kAxisX * way,
-                                  loads[1]->getGlobalPosition() - kAxisX * way,
-                                  pose.inverseTransform(loads[2]->getGlobalPosition()),
-                                  pose.M.transposed() * loads[2]->getGlobalOrientation().column(0)};
-            };
-            const auto places = placesOnCarriers();
-            EXPECT_NEAR(places[0].x, 0, 0.25f);
-            for (int step = 0; step < 500; ++step) {
-                runScript(1);
-                ASSERT_NEAR(loads[0]->getLinearVelocity().x, 1, 0.15f) << step;
-            }
-            const auto laterPlaces = placesOnCarriers();
-            for (size_t i = 0; i < places.size(); ++i) EXPECT_THAT(laterPlaces[i], IsNear(places[i], 0.1f)) << i;
-
-            // It stops, and is then put elsewhere at once, time and again.
-            runScript(150);
-            const PhVec3 end = loads[0]->getGlobalPosition();
-            EXPECT_NEAR(end.x, way, 0.3f);
-            for (int step = 0; step < 100; ++step) {
-                if (step % 20 == 0) platform.setGlobalPosition({way + 0.005f * step, 0.5f, 0});
-                run(1);
-            }
-            EXPECT_THAT(loads[0]->getGlobalPosition(), IsNear(end, 0.02f));
-            log.take();  // Static actors that move are warned of.
-            while (scene->getNbActors() > 1) scene->releaseActor(*scene->getActors().back());
-        }
-    }
-}
-
-TEST_F(Mechanics, AFastTrainThatAScriptPutsFartherKeepsItsLoad) {
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    for (const auto& [frame, dt] : {std::pair{1 / 60.0f, kDt}, {1 / 30.0f, 0.005f}}) {
-        PhActor& train = addKinematic({0, 1, 0}, PhBoxShapeDesc({200, 0.2f, 3}));
-        PhActor& load = addBody({0, 1.65f, 0}, kUnitBox);
-        float time = 0;
-        float speed = 0;
-        float way = 0;
-        const auto runScript = [&](float seconds) {
-            for (int step = 0; step < seconds / dt; ++step) {
-                for (time += dt; time > 0; time -= frame) {
-                    speed = std::min(speed + 2 * frame, 25.0f);
-                    train.setGlobalPosition({way += speed * frame, 1, 0});
-                }
-                run(1, dt);
-            }
-        };
-        runScript(20);
-        EXPECT_NEAR(load.getGlobalPosition().x, way, 4) << dt;
-
-        // It is one of many that are put to the front again.
-        way -= 100;
-        runScript(1);
-        EXPECT_NEAR(load.getLinearVelocity().x, 25, 1) << dt;
-        scene->releaseActor(load);
-        scene->releaseActor(train);
-    }
-}
-
-TEST_F(Mechanics, WhatAScriptPutsFartherKicksABall) {
-    for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
-        for (const auto& [restitution, speed] : {std::pair{0.0f, 4.0f}, {1.0f, 8.0f}}) {
-            SCOPED_TRACE(testing::Message() << frameRate << ' ' << restitution);
-            scene->getMaterialFromIndex(0)->setRestitution(restitution);
-            PhActor& hero = addKinematic({-3, 1, 0}, PhBoxShapeDesc({0.5f, 0.9f, 0.5f}));
-            PhActor& ball = addBody({0, kRestHeight, 0}, kUnitBall);
-            float time = 0;
-            float way = 0;
-            for (int step = 0; step < 100; ++step) {
-                for (time += kDt; time > 0; time -= 1 / frameRate) {
-                    way = std::min(way + 4 / frameRate, 3.5f);
-                    hero.setGlobalPosition({way - 3, 1, 0});
-                }
-                run(1);
-            }
-            EXPECT_NEAR(ball.getLinearVelocity().x, speed, speed / 4);
-            scene->releaseActor(hero);
-            scene->releaseActor(ball);
-        }
-    }
-}
-
-TEST_F(Mechanics, AFastMalletThatAScriptMovesHitsThePuckAtTheFirstTouch) {
+TEST_F(Mechanics, AFastMalletHitsThePuckAtTheFirstTouch) {
     scene->setGravity({});
-    for (const auto& [frameRate, dt] : {std::pair{30.0f, kDt}, {30.0f, 0.005f}, {60.0f, kDt}, {144.0f, kDt}}) {
-        for (const bool isKinematic : {false, true}) {
-            SCOPED_TRACE(testing::Message() << frameRate << ' ' << dt << ' ' << isKinematic);
-            const PhBoxShapeDesc block({0.2f, 0.2f, 0.2f});
-            PhActor& mallet = isKinematic ? addKinematic({-2, 5, 0}, block) : addStatic({-2, 5, 0}, block);
-            PhActor& puck = addBody({0, 5, 0}, PhBoxShapeDesc({0.15f, 0.15f, 0.15f}));
-            float time = 0;
-            float way = 0;
-            for (int step = 0; step < 1 / dt; ++step) {
-                for (time += dt; time > 0; time -= 1 / frameRate) {
-                    way = std::min(way + 6 / frameRate, 3.0f);
-                    mallet.setGlobalPosition({way - 2, 5, 0});
-                }
-                run(1, dt);
-            }
-            EXPECT_NEAR(puck.getLinearVelocity().x, 6, 1);
+    for (const float dt : {1 / 30.0f, kDt, 0.005f}) {
+        SCOPED_TRACE(dt);
+        PhActor& mallet = addKinematic({-2, 5, 0}, PhBoxShapeDesc(PhVec3(0.2f)));
+        PhActor& puck = addBody({0, 5, 0}, PhBoxShapeDesc(PhVec3(0.15f)));
+        for (float way = 0; way < 3; run(1, dt)) mallet.moveGlobalPosition({(way += 6 * dt) - 2, 5, 0});
+        EXPECT_NEAR(puck.getLinearVelocity().x, 6, 0.1f);
 
-            // What only appears somewhere else again and again hits nobody.
-            puck.setLinearVelocity({});
-            for (int step = 5; step >= 0; --step) {
-                mallet.setGlobalPosition(puck.getGlobalPosition() - kAxisX * (0.3f + 5 * step));
-                run(1, dt);
-            }
-            EXPECT_LT(puck.getLinearVelocity().length(), 1);
-            scene->releaseActor(mallet);
-            scene->releaseActor(puck);
+        // What only appears somewhere else again and again hits nobody.
+        puck.setLinearVelocity({});
+        for (int step = 5; step >= 0; --step) {
+            mallet.setGlobalPosition(puck.getGlobalPosition() - kAxisX * (0.3f + 5 * step));
+            run(1, dt);
         }
+        EXPECT_LT(puck.getLinearVelocity().length(), 0.01f);
+        scene->releaseActor(mallet);
+        scene->releaseActor(puck);
     }
-    log.take();  // Static actors that move are warned of.
 }
 
-TEST_F(Mechanics, AFastTrainThatAScriptMovesDoesNotPassThroughWhatIsOnItsTrack) {
+TEST_F(Mechanics, AFastTrainDoesNotPassThroughWhatIsOnItsTrack) {
     scene->setGravity({});
-    for (const auto& [speed, frame] : {std::pair{25.0f, 1 / 30.0f}, {35.0f, kDt}, {60.0f, kDt}}) {
-        for (const bool isKinematic : {false, true}) {
-            SCOPED_TRACE(testing::Message() << speed << isKinematic);
-            const PhBoxShapeDesc wagon({5, 1.5f, 1.5f});
-            PhActor& train = isKinematic ? addKinematic({-12, 5, 0}, wagon) : addStatic({-12, 5, 0}, wagon);
-            // It must not press down what it catches with its lower edge.
-            PhActor& crate = addBody({0, 3.6f, 0}, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}));
-            float time = 0;
-            float way = -12;
-            for (int step = 0; step < 30; ++step) {
-                for (time += kDt; time > 0; time -= frame) train.setGlobalPosition({way += speed * frame, 5, 0});
-                run(1);
-            }
-            EXPECT_NEAR(crate.getLinearVelocity().x, speed, speed / 5);
-            scene->releaseActor(train);
-            scene->releaseActor(crate);
-        }
-    }
-    log.take();  // Static actors that move are warned of.
-}
-
-TEST_F(Mechanics, WhatAScriptMovesPushesAfterAJumpAsFastAsBefore) {
-    scene->setGravity({});
-    for (const auto& [speed, jump] : {std::pair{1.0f, 1.9f}, {30.0f, 40.0f}}) {
-        for (const bool isKinematic : {false, true}) {
-            const PhBoxShapeDesc wagon({2, 1, 1});
-            PhActor& train = isKinematic ? addKinematic({-100, 5, 0}, wagon) : addStatic({-100, 5, 0}, wagon);
-            PhActor& crate = addBody({0, 5, 0}, kUnitBox);
-            for (int step = -10; step < 10; ++step) {
-                const float way = speed * kDt * step - (step < 0 ? jump : 0);
-                train.setGlobalPosition({way - 2.4f, 5, 0});
-                run(1);
-            }
-            EXPECT_NEAR(crate.getLinearVelocity().x, speed, speed / 5) << speed << isKinematic;
-            scene->releaseActor(train);
-            scene->releaseActor(crate);
-        }
-    }
-    log.take();  // Static actors that move are warned of.
-}
-
-TEST_F(Mechanics, AFastBeltThatIsSetBackByATileTakesItsLoadAlong) {
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    for (const auto& [speed, tile, frame] :
-         {std::tuple{10.0f, 1.0f, kDt}, {15, 1.5f, kDt}, {20, 1.9f, kDt}, {20, 3, 1 / 24.0f}}) {
-        PhActor& belt = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({200, 0.5f, 2}));
-        PhActor& crate = addBody({0, 1 + kRestHeight, 0}, kUnitBox);
-        float time = 0;
-        float way = 0;
-        for (int step = 0; step < 250; ++step) {
-            for (time += kDt; time > 0; time -= frame) {
-                way += speed * frame;
-                if (way > tile) way -= tile;
-            }
-            belt.setGlobalPosition({way, 0.5f, 0});
+    for (const float speed : {25.0f, 35.0f, 60.0f}) {
+        SCOPED_TRACE(speed);
+        PhActor& train = addKinematic({-12, 5, 0}, PhBoxShapeDesc({5, 1.5f, 1.5f}));
+        // It must not press down what it catches with its lower edge.
+        PhActor& crate = addBody({0, 3.6f, 0}, PhBoxShapeDesc(PhVec3(0.3f)));
+        for (int step = 1; step <= 30; ++step) {
+            train.moveGlobalPosition({speed * kDt * step - 12, 5, 0});
             run(1);
         }
-        EXPECT_GT(crate.getLinearVelocity().x, speed / 2) << speed << ' ' << tile;
-        scene->releaseActor(belt);
+        EXPECT_NEAR(crate.getLinearVelocity().x, speed, speed / 5);
+        scene->releaseActor(train);
         scene->releaseActor(crate);
     }
 }
@@ -763,49 +579,15 @@ TEST_F(Mechanics, WhatIsSentElsewhereTwiceStaysThere) {
     EXPECT_THAT(crate.getGlobalPosition(), IsNear({0.95f, kRestHeight, 1.9f}, 0.1f));
 }
 
-TEST_F(Mechanics, ABoardThatAScriptTurnsSwingsThePlankBesideIt) {
+TEST_F(Mechanics, ABoardThatTurnsSwingsThePlankBesideIt) {
     scene->setGravity({});
     PhActor& board = addKinematic({0, 5, 0}, PhBoxShapeDesc({2, 0.2f, 0.2f}));
     const PhActor& plank = addBody({1.2f, 5, 0.36f}, PhBoxShapeDesc({0.7f, 0.2f, 0.2f}));
     for (int step = 1; step <= 20; ++step) {
-        board.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, -0.04f * step)));
+        board.moveGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, -0.04f * step)));
         run(1);
     }
     EXPECT_NEAR(plank.getAngularVelocity().y, -2, 0.3f);
-}
-
-TEST_F(Mechanics, WhatAScriptPushesKeepsItsSpeedWhenSlowMotionBegins) {
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    // The second hero meets his crate only then.
-    for (const auto& [speed, distance] : {std::pair{2.0f, 1.1f}, {10.0f, 11.06f}}) {
-        PhActor& hero = addKinematic({0, 1, 0}, PhBoxShapeDesc({0.5f, 0.9f, 0.5f}));
-        PhActor& crate = addBody({distance, 0.45f, 0}, kUnitBox);
-        float way = 0;
-        for (int step = 0; step < 500; ++step) {
-            const float dt = step < 50 ? 0.02f : 0.002f;
-            hero.setGlobalPosition({way += speed * dt, 1, 0});
-            run(1, dt);
-            ASSERT_LT(crate.getLinearVelocity().length(), speed * 1.25f) << step;
-        }
-        EXPECT_NEAR(crate.getLinearVelocity().x, speed, speed / 10);
-        scene->releaseActor(hero);
-        scene->releaseActor(crate);
-    }
-}
-
-TEST_F(Mechanics, AFerryThatAScriptMovesKeepsItsLoadWhenSlowMotionBegins) {
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    PhActor& ferry = addKinematic({0, 1, 0}, PhBoxShapeDesc({2, 0.5f, 2}));
-    const PhActor& crate = addBody({0, 2, 0}, kUnitBox);
-    float way = 0;
-    for (int step = 0; step < 150; ++step) {
-        const float dt = step < 60 ? 0.02f : 0.002f;
-        ferry.setGlobalPosition({way += 2 * dt, 1, 0});
-        run(1, dt);
-        if (step >= 60) {
-            EXPECT_NEAR(crate.getLinearVelocity().x, 2, 0.1f) << step;
-        }
-    }
 }
 
 TEST_F(Mechanics, ATowerDoesNotHopWhenSlowMotionBegins) {
@@ -925,116 +707,6 @@ TEST_F(Mechanics, WhatHasFrozenAxesStandsOnASlopeAndTurnsAboutTheOthersAsIfBeari
     const float lost = 0.2f * (ball.getLinearVelocity().z + 4);
     EXPECT_GT(lost, 0.1f);
     EXPECT_THAT(door.getAngularVelocity(), IsNear(PhVec3(0, 0.7f * lost / inertia(), 0), 0.05f));
-}
-
-TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.2f)), {0, 100, 0}};
-    const PhBoxShapeDesc ramp({50, 0.5f, 50});
-    scene->createActor({.globalPose = slope, .shapes = {&ramp}});
-    const auto runScript = [&](PhActor& figure, int steps, float torque = 0) {
-        for (int step = 0; step < steps; ++step) {
-            figure.addTorque({0, torque, 0});
-            // It may still look around.
-            const PhVec3 ahead = figure.getGlobalOrientation().column(0);
-            figure.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, std::atan2(-ahead.z, ahead.x))));
-            run(1);
-        }
-    };
-    const PhCapsuleShapeDesc capsule(0.5f, 1);
-    const PhBoxShapeDesc pillar({0.2f, 1, 0.2f});
-    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&capsule, &pillar, &kUnitBox}) {
-        PhActor& figure = addBody(slope.transform({0, 1.7f, 0}), *shape);
-        runScript(figure, 100);
-        const PhVec3 place = figure.getGlobalPosition();
-        runScript(figure, 300);
-        EXPECT_THAT(figure.getGlobalPosition(), IsNear(place, 0.05f));
-        runScript(figure, 20, 4);
-        EXPECT_GT(figure.getGlobalOrientation()(0, 2), 0.1f);
-        scene->releaseActor(figure);
-    }
-
-    // A cart is no ball, although it touches the ground with four of them.
-    const PhBoxShapeDesc bed({1, 0.2f, 0.5f});
-    std::vector<PhSphereShapeDesc> wheels(4, PhSphereShapeDesc(0.3f));
-    for (int i = 0; i < 4; ++i) wheels[i].localPose.t = {i % 2 * 1.6f - 0.8f, -0.4f, static_cast<float>(i / 2) - 0.5f};
-    const BodyDescriptor cartBody{.mass = 5};
-    PhActor& cart = *scene->createActor({.globalPose = {PhMat33(), slope.transform({0, 1.7f, 0})},
-                                         .body = &cartBody,
-                                         .shapes = {&bed, &wheels[0], &wheels[1], &wheels[2], &wheels[3]}});
-    PhVec3 cartPlace;
-    for (int step = 0; step < 400; ++step) {
-        if (step == 100) cartPlace = cart.getGlobalPosition();
-        cart.setGlobalOrientation(PhMat33());
-        run(1);
-    }
-    EXPECT_THAT(cart.getGlobalPosition(), IsNear(cartPlace, 0.05f));
-    scene->releaseActor(cart);
-
-    PhActor& dying = addBody(slope.transform({0, 1.7f, 0}), pillar);
-    runScript(dying, 100);
-    run(150);
-    EXPECT_LT(dying.getGlobalOrientation()(1, 1), 0.5f);
-
-    // What a script only steadies in the air still gives way to a torque, though the bounds of the slope reach up to
-    // it.
-    PhActor& drone = addBody({30, 105, 0}, kUnitBox, {.angularDamping = 1, .flags = PhBodyFlag::kDisableGravity});
-    for (int step = 0; step < 300; ++step) {
-        PhVec3 up = drone.getGlobalOrientation().column(1);
-        drone.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.9f * std::asin(up.x))));
-        drone.addTorque({0, 0, 0.2f});
-        run(1);
-    }
-    EXPECT_GT(drone.getGlobalOrientation()(1, 0), 0.2f);
-
-    // Nor does a turret that is kept level hold its hull when that is struck.
-    PhActor& hull = addBody({0, 0.45f, 60}, PhBoxShapeDesc({1.5f, 0.5f, 0.35f}), {.mass = 10});
-    PhActor& turret = addBody({0, 1.35f, 60}, PhBoxShapeDesc({0.5f, 0.4f, 0.5f}), {.mass = 6});
-    addBody({0, 2, 60}, PhBoxShapeDesc(PhVec3(0.25f)));
-    PhRevoluteJointDesc hinge;
-    hinge.actor = {&hull, &turret};
-    DynJointDescAnchorFromWorld(hinge, {0, 1, 60});
-    DynJointDescAxisFromWorld(hinge, kAxisY);
-    scene->createJoint(hinge);
-    runScript(turret, 100);
-    addBody({0, 1.2f, 63}, kUnitBall, {.mass = 8, .linearVelocity = {0, 0, -9}});
-    float uprightness = 1;
-    for (int step = 0; step < 100; ++step) {
-        runScript(turret, 1);
-        uprightness = std::min(uprightness, hull.getGlobalOrientation()(1, 1));
-    }
-    EXPECT_LT(uprightness, 0.97f);
-
-    PhActor& ball = addBody(slope.transform({-20, 0.95f, 9}), kUnitBall);
-    runScript(ball, 100);
-    EXPECT_NEAR(ball.getLinearVelocity().length(), 5 / 7.0f * kGravity * std::sin(0.2f) * 2, 0.1f);
-}
-
-TEST_F(Mechanics, AFigureThatAScriptKeepsUprightLooksWhereItLookedAndTurnsOnItsSpot) {
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.6f, .staticFriction = 0.6f});
-    for (const float halfWidth : {0.1f, 0.3f, 0.4f}) {
-        for (const float turn : {0.0f, 0.01f}) {
-            SCOPED_TRACE(testing::Message() << halfWidth << ' ' << turn);
-            PhActor& tram = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({20, 0.5f, 5}));
-            PhActor& figure = addBody({0, 1.85f, 0}, PhBoxShapeDesc({halfWidth, 0.9f, halfWidth}), {.mass = 70});
-            float heading = 0;
-            float spin = 0;
-            float way = 0;
-            for (int step = 0; step < 200; ++step) {
-                tram.setGlobalPosition({way += 0.0004f * std::max(step - 100, 0), 0.5f, 0});
-                figure.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, heading + turn)));
-                run(1);
-                const PhVec3 ahead = figure.getGlobalOrientation().column(0);
-                heading = std::atan2(-ahead.z, ahead.x);
-                spin = std::max(spin, std::abs(figure.getAngularVelocity().y));
-            }
-            EXPECT_NEAR(heading, 200 * turn, 0.05f);
-            EXPECT_LT(spin, 0.3f);
-            EXPECT_THAT(figure.getGlobalPosition() - kAxisX * way, IsNear({0, 1.85f, 0}, 0.005f));
-            scene->releaseActor(figure);
-            scene->releaseActor(tram);
-        }
-    }
 }
 
 TEST_F(Mechanics, ALoadGoesOnWhenItsSlipperyTrayIsStopped) {
@@ -1308,55 +980,6 @@ TEST_F(Mechanics, AForceGivesAMomentumThatTheFrameRateDoesNotChange) {
         EXPECT_NEAR(crate.getLinearVelocity().x, 10, 0.1f) << framesPerSecond;
         EXPECT_NEAR(crate.getAngularMomentumVal().y, 2, 0.02f) << framesPerSecond;
         scene->releaseActor(crate);
-    }
-}
-
-TEST_F(Mechanics, WhatAScriptPutsALittleFartherInEveryStepPushesAndIsStopped) {
-    PhBoxShapeDesc leaf({1, 1, 0.05f});
-    leaf.localPose.t = {1, 1, 0};
-    const PhSphereShapeDesc marble(0.05f);
-    for (const float speed : {0.9f, 1.5f, 4.0f}) {
-        for (const bool isKinematic : {false, true}) {
-            SCOPED_TRACE(testing::Message() << speed << isKinematic);
-            const auto add = [&](const PhVec3& position, const PhShapeDesc& shape) -> PhActor& {
-                return isKinematic ? addKinematic(position, shape) : addStatic(position, shape);
-            };
-            PhActor& lift = add({0, 2, 0}, PhBoxShapeDesc({2, 0.5f, 2}));
-            PhActor& wall = add({10, 1, 0}, PhBoxShapeDesc({0.2f, 1, 2}));
-            PhActor& door = add({20, 0, 0}, leaf);
-            PhActor* const riders[] = {&addBody({-1, 3, 0}, kUnitBox), &addBody({1, 2.6f, 0}, marble)};
-            PhActor& crate = addBody({11, kRestHeight, 0}, kUnitBox);
-            PhActor& guest = addBody({21, kRestHeight, -0.7f}, kUnitBox);
-            PhActor& hero = addBody({0, kRestHeight, 8}, kUnitBox);
-            addStatic({3, 1, 8}, PhBoxShapeDesc({0.2f, 1, 2}));
-            run(20);
-            // A static actor that moves wakes nothing.
-            for (PhActor* body : {riders[0], riders[1], &crate, &guest}) body->wakeUp(100);
-            for (int step = 1; step <= 1.5f / (speed * kDt); ++step) {
-                const float way = speed * kDt * step;
-                lift.setGlobalPosition({0, 2 + way, 0});
-                wall.setGlobalPosition({10 + way, 1, 0});
-                door.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, way)));
-                run(1);
-            }
-            for (int step = 0; step < 6 / (speed * kDt); ++step) {
-                hero.setGlobalPosition(hero.getGlobalPosition() + kAxisX * (speed * kDt));
-                run(1);
-            }
-            for (const PhActor* rider : riders)
-                EXPECT_GT(rider->getGlobalPosition().y, lift.getGlobalPosition().y + 0.4f);
-            EXPECT_GT(crate.getGlobalPosition().x, wall.getGlobalPosition().x + 0.5f);
-            EXPECT_LT(door.getGlobalPose().inverseTransform(guest.getGlobalPosition()).z, -0.3f);
-            EXPECT_NEAR(hero.getGlobalPosition().x, 2.3f, 0.1f);
-
-            // What is put elsewhere at once parts gently from whom it finds there.
-            const PhVec3 place = riders[0]->getGlobalPosition();
-            lift.setGlobalPosition(lift.getGlobalPosition() + kAxisY * 0.7f);
-            run(1);
-            EXPECT_LT(distance(riders[0]->getGlobalPosition(), place), 1.5f * kDt);
-            log.take();  // Static actors that move are warned of.
-            while (scene->getNbActors() > 1) scene->releaseActor(*scene->getActors().back());
-        }
     }
 }
 

@@ -94,11 +94,11 @@ TEST_F(Compartments, FeelTheMainScenesBodiesButAreNotFeltByThemOrByEachOther) {
     EXPECT_GT(first.getLinearVelocity().x, 1.9f);
     EXPECT_GT(second.getLinearVelocity().x, 1.9f);
 
-    // What its user puts a little farther in each step pushes like what moves.
+    // And those that are moved.
     PhActor& piston = addKinematic({-2, 9, 0}, kUnitBall);
     const PhActor& pushed = addGuest({0, 9, 0});
     for (int i = 0; i < 60; ++i) {
-        piston.setGlobalPosition({-2 + 0.04f * static_cast<float>(i), 9, 0});
+        piston.moveGlobalPosition({-2 + 0.04f * static_cast<float>(i), 9, 0});
         run(1);
     }
     EXPECT_NEAR(pushed.getLinearVelocity().x, 2, 0.1f);

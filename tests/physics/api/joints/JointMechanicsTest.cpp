@@ -1489,47 +1489,6 @@ TEST_F(JointTest, ALoadedChainSwingsOnThroughUnevenStepsAndChangesOfItsJoints) {
     }
 }
 
-TEST_F(JointTest, WhatHangsOnWhatAScriptPutsFartherIsTakenAlong) {
-    scene->setGravity({});
-    PhActor& carrier = addKinematic(kPivot - kAxisX, kUnitBox);
-    PhActor& box = addBox(kAxisX);
-    forEachKind(&carrier, &box, [&](const auto& desc) {
-        const PhJointType type = desc.getType();
-        if (type == PhJointType::kPulley) return;  // Its rope runs over pulleys, which stay behind.
-        for (const float frameRate : {30.0f, 50.0f, 60.0f, 144.0f}) {
-            SCOPED_TRACE(testing::Message() << static_cast<int>(type) << ' ' << frameRate);
-            PhJoint& joint = *scene->createJoint(desc);
-            PhVec3 origin = kPivot - kAxisX;
-            for (int step = 1, frame = 0; step <= 100; ++step) {
-                // Up to 3 m/s and 3 rad/s within a second. Then the whole world is shifted.
-                for (; frame < step * kDt * frameRate; ++frame) {
-                    const float time = (frame + 1) / frameRate;
-                    if (time > 1.5f && origin == kPivot - kAxisX) {
-                        origin += kAxisZ * 500;
-                        box.setGlobalPosition(box.getGlobalPosition() + kAxisZ * 500);
-                    }
-                    const float way = time < 1 ? 1.5f * time * time : 3 * time - 1.5f;
-                    carrier.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisX, way)), origin - kAxisX * way});
-                }
-                run(1);
-                if (step > 60) {
-                    EXPECT_THAT(box.getLinearVelocity(), IsNear(kAxisX * -3, 0.6f)) << step;
-                }
-            }
-            if (frameRate == 50) {
-                EXPECT_NEAR(box.getGlobalPosition().x - carrier.getGlobalPosition().x, 2, 0.03f);
-                if (type == PhJointType::kFixed || type == PhJointType::kRevolute) {
-                    EXPECT_THAT(box.getGlobalOrientation(), IsNear(carrier.getGlobalOrientation(), 0.02f));
-                }
-            }
-            scene->releaseJoint(joint);
-            putAtRest(box, kAxisX);
-            carrier.setGlobalPose({.t = kPivot - kAxisX});
-            run(10);
-        }
-    });
-}
-
 TEST_F(JointTest, WhatIsPutFartherWithItsCarrierIsNotTakenAlongTwice) {
     scene->setGravity({});
     for (const float frameRate : {24.0f, 50.0f, 144.0f}) {
@@ -1561,110 +1520,9 @@ TEST_F(JointTest, WhatIsPutFartherWithItsCarrierIsNotTakenAlongTwice) {
     }
 }
 
-TEST_F(JointTest, AHandThatIsPutWhereItTakesHoldDragsAndDoesNotFling) {
-    scene->setGravity({});
-    for (const float frameRate : {24.0f, 50.0f}) {
-        for (const float speed : {1.0f, 6.0f}) {
-            SCOPED_TRACE(testing::Message() << frameRate << ' ' << speed);
-            PhActor& hand = addKinematic(kPivot + kAxisZ * 5, kUnitBall);
-            PhActor& box = addBox(-kAxisY);
-            int step = 1;
-            int frame = 0;
-            const auto drag = [&](int lastStep, const PhVec3& velocity) {
-                for (; step <= lastStep; ++step) {
-                    for (; frame < step * kDt * frameRate; ++frame) {
-                        hand.setGlobalPosition(hand.getGlobalPosition() + velocity / frameRate);
-                    }
-                    run(1);
-                    EXPECT_LT(box.getLinearVelocity().length(), 2 * speed) << step;
-                }
-            };
-            drag(10, kAxisZ);
-            hand.setGlobalPosition(kPivot);
-            scene->createJoint(describe<PhFixedJointDesc>(&box, &hand));
-            drag(60, kAxisX * speed);
-            EXPECT_THAT(box.getLinearVelocity(), IsNear(kAxisX * speed, 0.5f * speed));
-            scene->releaseActor(box);
-            scene->releaseActor(hand);
-        }
-    }
-}
-
-TEST_F(JointTest, ADynamicHandThatAScriptHoldsInTheAirBearsWhatHangsOnIt) {
-    constexpr float kHeight = 5;
-    constexpr int kLinks = 6;
-    addStatic({3, kHeight, 0}, PhBoxShapeDesc({0.5f, 20, 5}));
-    for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
-        SCOPED_TRACE(frameRate);
-        std::vector<PhActor*> links;
-        const auto hangUp = [&](const PhVec3& spin) {
-            for (PhActor* link : std::exchange(links, {})) scene->releaseActor(*link);
-            links = {&addBody({0, kHeight, 0}, PhSphereShapeDesc(0.2f), {.angularVelocity = spin})};
-            for (int i = 0; i < kLinks; ++i) {
-                const PhVec3 top(0, kHeight - 0.25f - 0.5f * i, 0);
-                links.push_back(&addBody(top - kAxisY * 0.25f, PhBoxShapeDesc({0.05f, 0.2f, 0.05f}),
-                                         {.mass = i + 1 == kLinks ? 10.0f : 1.0f}));
-                PhRevoluteJointDesc hinge;
-                hinge.actor = {links[i + 1], links[i]};
-                DynJointDescAnchorFromWorld(hinge, top);
-                scene->createJoint(hinge);
-            }
-        };
-        /// Returns the widest gap between two links.
-        const auto runFor = [&](float seconds, const auto& place) {
-            float gap = 0;
-            for (int step = 1, frame = 0; step * kDt <= seconds; ++step) {
-                for (; frame < step * kDt * frameRate; ++frame)
-                    links[0]->setGlobalPosition(place((frame + 1) / frameRate));
-                run(1);
-                for (size_t i = 0; i + 1 < links.size(); ++i)
-                    gap = std::max(gap,
-                                   distance(links[i]->getGlobalPosition(), links[i + 1]->getGlobalPosition()) - 0.5f);
-            }
-            return gap;
-        };
-
-        hangUp({});
-        EXPECT_LT(runFor(2, [&](float) { return PhVec3(0, kHeight, 0); }), 0.1f);
-        EXPECT_LT(runFor(3, [&](float time) { return PhVec3(std::sin(2 * time), kHeight + time, 0); }), 0.2f);
-        // Once it is let go, it is the hand that hangs on the chain.
-        PhFixedJointDesc nail;
-        nail.actor = {links.back(), nullptr};
-        DynJointDescAnchorFromWorld(nail, links.back()->getGlobalPosition());
-        scene->createJoint(nail);
-        run(250);
-        EXPECT_GT(links[0]->getGlobalPosition().y, 1);
-
-        // While it is held, nothing turns it, and walls stop it all the same.
-        hangUp(kAxisZ * 3);
-        const auto flyOn = [&](float) { return PhVec3(links[0]->getGlobalPosition().x + 2 / frameRate, kHeight, 0); };
-        EXPECT_LT(runFor(3, flyOn), 0.2f);
-        EXPECT_LT(links[0]->getGlobalPosition().x, 2.5f);
-        EXPECT_LT(links[0]->getAngularVelocity().length(), 0.1f);
-        for (PhActor* link : links) scene->releaseActor(*link);
-    }
-}
-
-TEST_F(JointTest, ALightCartOnHeavyWheelsRollsOnNoFasterThanAScriptPutIt) {
-    constexpr float kSpeed = 2;
-    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
-    PhActor& cart = addBody({0, 0.7f, 0}, PhBoxShapeDesc({1.2f, 0.1f, 0.5f}), {});
-    for (const PhVec3& hub :
-         {PhVec3(-0.9f, 0.4f, -0.8f), {0.9f, 0.4f, -0.8f}, {-0.9f, 0.4f, 0.8f}, {0.9f, 0.4f, 0.8f}}) {
-        PhActor& wheel = addBody(hub, PhSphereShapeDesc(0.4f), {.mass = 20});
-        scene->createJoint(describe<PhRevoluteJointDesc>(&wheel, &cart, hub - kPivot));
-    }
-    for (int step = 0; step < 200; ++step) {
-        cart.setGlobalPosition(cart.getGlobalPosition() + kAxisX * (kSpeed * kDt));
-        run(1);
-    }
-    run(10);
-    EXPECT_NEAR(cart.getLinearVelocity().x, kSpeed, 0.15f * kSpeed);
-}
-
-TEST_F(JointTest, AChainAndADoorHoldOnAShipThatAScriptRocks) {
-    for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
-        SCOPED_TRACE(frameRate);
+TEST_F(JointTest, AChainAndADoorHoldOnAShipThatRocks) {
+    for (const float dt : {1 / 30.0f, kDt, 1 / 120.0f}) {
+        SCOPED_TRACE(dt);
         PhActor& ship = addKinematic(kPivot, PhBoxShapeDesc({1.5f, 0.2f, 0.5f}));
         std::vector<PhActor*> links{&ship};
         for (int i = 0; i < 8; ++i) {
@@ -1680,13 +1538,11 @@ TEST_F(JointTest, AChainAndADoorHoldOnAShipThatAScriptRocks) {
         const auto& joint = create<PhRevoluteJoint>(hinge);
 
         float widestGap = 0;
-        for (int step = 1, frame = 0; step <= 400; ++step) {
-            for (; frame < step * kDt * frameRate; ++frame) {
-                const float time = (frame + 1) / frameRate;
-                ship.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.2f * std::sin(time))),
-                                    kPivot + kAxisX * (3 - 3 * std::cos(time))});
-            }
-            run(1);
+        for (int step = 1; step * dt <= 8; ++step) {
+            const float time = dt * static_cast<float>(step);
+            ship.moveGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.2f * std::sin(time))),
+                                 kPivot + kAxisX * (3 - 3 * std::cos(time))});
+            run(1, dt);
             EXPECT_NEAR(joint.getAngle(), 0, 0.05f);
             for (size_t i = 2; i < links.size(); ++i) {
                 const float apart = distance(links[i]->getGlobalPosition(), links[i - 1]->getGlobalPosition());
