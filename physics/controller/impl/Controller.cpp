@@ -103,7 +103,8 @@ ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t g
         yielded = yielded + sweeper.getYielded();
         if (sweeper.resizeTo(wantedSize)) volume.setSize(wantedSize);
         const PhVec3 onward = sweeper.getPosition() - volume.position - sweeper.getYielded();
-        raiseActor(onward[volume.upAxis] - std::max(displacement[volume.upAxis], 0.0f));
+        const float rise = onward[volume.upAxis] - std::max(displacement[volume.upAxis], 0.0f);
+        if (2 * square(rise) > onward.lengthSquared()) raiseActor(rise);
     }
     arriveAt(sharpness < 0 ? volume.position : sweeper.getPosition(), std::fabs(sharpness));
     return flags;

@@ -70,7 +70,8 @@ private:
     void arriveAt(const PhVec3d& position, float sharpness);
     /// During a step it is refused, and the next move or publication makes up for it.
     void moveActor();
-    /// For a step that it has climbed. At the speed of that, it would fling what lies on its head.
+    /// For a step that it has climbed, which is steeper than 45 degrees. At the speed of that, the actor would fling
+    /// what lies on its head.
     void raiseActor(float height);
 
     CharacterControllerManager& manager;
