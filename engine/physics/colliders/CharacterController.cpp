@@ -158,10 +158,17 @@ void CharacterController::Settle() {
 void CharacterController::JumpTo(const Vector3f& center) {
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
+    NoteSeat();
     m_ActorJourney.Stop();
     // Put there first, the actor does not strike what lies between.
     m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
     m_Controller->setPosition(ph::PhVec3d::fromFloat(ToPhysics(center)));
+}
+
+void CharacterController::NoteSeat() {
+    const Transform* parent = FindComponent<Transform>()->GetParent();
+    m_Vehicle = parent;
+    if (parent) m_Seat = parent->InverseTransformPoint(m_SettledCenter);
 }
 
 Vector3f CharacterController::GetRide() const {
@@ -179,10 +186,7 @@ void CharacterController::Follow() {
     const Vector3f ride = GetRide();
     if (Magnitude(ride) > kLongestRide) JumpTo(m_SettledCenter + ride);
     FollowTransform();
-
-    Transform& transform = *FindComponent<Transform>();
-    m_Vehicle = transform.GetParent();
-    if (transform.GetParent()) m_Seat = transform.GetParent()->InverseTransformPoint(m_SettledCenter);
+    NoteSeat();
 }
 
 void CharacterController::FollowTransform() {

@@ -67,7 +67,8 @@ private:
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
     Vector3f GetWorldCenter() const;
     void JumpTo(const Vector3f& center);
-    /// How far its parent has taken it since its last walk.
+    void NoteSeat();
+    /// How far its parent has taken it since then.
     Vector3f GetRide() const;
     void FollowTransform();
 

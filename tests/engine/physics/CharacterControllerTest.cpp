@@ -345,6 +345,18 @@ TEST_F(CharacterControllerTest, APassengerGoesAlongWhenHisVehicleIsPutBehindAWal
     passenger.SetLocalPosition({0, -1, 0});  // He falls far in a long frame.
     engine.RunFrames(1);
     EXPECT_LT(Magnitude(passenger.GetLocalPosition() - Vector3f(0, 1.08f, 0)), 0.01f);
+
+    // So does who was put behind the wall between two compartments.
+    Add<BoxCollider>("Wall", {1, 1, 0}, Motion::kStatic, &bus).transform.SetLocalScale({0.2f, 2, 3});
+    auto& character = *passenger.FindComponent<CharacterController>();
+    character.Teleport(bus.GetPosition() + Vector3f(2.5f, 1.08f, 0));
+    engine.RunFrames(2);
+    EXPECT_LT(Magnitude(passenger.GetLocalPosition() - Vector3f(2.5f, 1.08f, 0)), 0.01f);
+    passenger.GetGameObject()->DeactivateComponents();
+    passenger.SetLocalPosition({-2, 1.08f, 0});
+    passenger.GetGameObject()->Activate();
+    engine.RunFrames(2);
+    EXPECT_LT(Magnitude(passenger.GetLocalPosition() - Vector3f(-2, 1.08f, 0)), 0.01f);
 }
 
 TEST_F(CharacterControllerTest, APassengerStaysInAClosedCoachDuringALongFrame) {
