@@ -8,6 +8,7 @@
 #include "physics/collision/LowContactAnchor.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
 #include "physics/dynamics/solver/SimLoadBearing.h"
+#include "physics/dynamics/solver/blocks/SimBlock.h"
 #include "physics/foundation/LowPrefetch.h"
 #include "physics/foundation/VectorCode.h"
 #include "physics/foundation/containers/SwapRemove.h"
@@ -43,6 +44,11 @@ int laneOfLeast(Float4 values) {
     const Float4 ofPairs = minimum(values, __builtin_shufflevector(values, values, 1, 0, 3, 2));
     const Float4 least = minimum(ofPairs, __builtin_shufflevector(ofPairs, ofPairs, 2, 3, 0, 1));
     return std::countr_zero(laneBits(values == least)) % 8;
+}
+
+/// What the solver would leave of an error to later steps, if that were added to it.
+float restOfError(float error) {
+    return error - error / kSimContactErrorReduction;
 }
 
 }  // namespace
@@ -221,7 +227,7 @@ void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
 
 void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch) {
     const DynManagerDesc& settings = manager->settings;
-    const bool hasFriction = (settings.staticFriction > 0 || settings.dynamicFriction > 0) && !manager->partsAtOnce();
+    const bool hasFriction = settings.staticFriction > 0 || settings.dynamicFriction > 0;
     auto& run = manager->beginRun<SimPatch>(context, settings.dominance0, settings.dominance1);
     run.normal = toFloat4(patch.worldNormal);
     for (size_t i = 0; i < run.anchors.size(); ++i) {
@@ -249,6 +255,9 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         for (const LowContactPoint& point : group.points) least = minimum(least, point);
         auto& row = context.rows.appendRow<SimPatchGroup>();
         row.points = group.points;
+        if (manager->partsAtOnce()) {
+            for (LowContactPoint& point : row.points) point[3] -= restOfError(point[3] + settings.contactDistance);
+        }
         row.startImpulses = std::bit_cast<Float4>(group.impulses);
         row.normal = group.normal;
         row.gap = group.gap;

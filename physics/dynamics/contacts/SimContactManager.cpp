@@ -64,8 +64,8 @@ const SimBodyAtom* SimContactManager::getLoad() const {
     return getAtom0() && getAtom0()->inverseMass.mass != 0 ? getAtom0() : getAtom1();
 }
 
-/// What goes farther at once than the thinner of the two is thick has jumped, and nothing tells on which side of the
-/// other it belongs. The coins on a lift are thinner than that rises in a step, but not by much.
+/// What goes more than twice as far at once as the thinner of the two is thick has jumped, and nothing tells on which
+/// side of the other it belongs. The coins on a lift are thinner than that rises in a step, but not by much.
 bool SimContactManager::hasJumped(const PhVec3& way) const {
     constexpr float kMostSkins = 12;
     const PhVec3 direction = absolute(way.unit());
@@ -73,7 +73,7 @@ bool SimContactManager::hasJumped(const PhVec3& way) const {
     for (const SimBodyShape* one : {bodyShape0, bodyShape1}) {
         const SimShape& shape = one->getShape();
         const PhVec3 extents = shape.computeBounds(one->computeWorldFrame()).extents;
-        thickness = std::min(thickness, LowIsSolid(shape.getGeometry().type) ? 2 * dot(direction, extents) : 0);
+        thickness = std::min(thickness, LowIsSolid(shape.getGeometry().type) ? 4 * dot(direction, extents) : 0);
     }
     return !(way.lengthSquared() < square(std::max(thickness, kMostSkins * settings.skinWidths)));
 }

@@ -40,8 +40,8 @@ public:
 
     bool isTouching() const { return touching; }
 
-    /// Whether one of the two was just put elsewhere, and is deep in the other there. They are parted in this step, and
-    /// what that takes presses on nothing.
+    /// Whether one of the two was just put elsewhere, and is deep in the other there. They are parted in this
+    /// step.
     bool partsAtOnce() const { return isPutDeep; }
 
     /// Whether the two have just met, or were at a seam before, so that `SimSeam` must see their contacts.

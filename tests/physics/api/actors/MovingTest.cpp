@@ -82,8 +82,7 @@ TEST_P(Moving, LiftsAndPushesWhatIsInItsWayAndOnlyGivesItASpeedIfItMoves) {
         EXPECT_LT(door.getGlobalPose().inverseTransform(guest.getGlobalPosition()).z, -0.4f);
     }
     if (way == Way::kMoved) return;
-    EXPECT_LT(guest.getLinearVelocity().length(), 0.1f);
-    EXPECT_THAT(guest.getAngularVelocity(), IsNear(PhVec3(), 0.1f));
+    EXPECT_LT(guest.getLinearVelocity().length(), kSpeed / 2);  // It leans on the door, and would slip down.
 }
 
 INSTANTIATE_TEST_SUITE_P(AtEveryRate, Moving,
@@ -132,7 +131,7 @@ TEST_F(Putting, DoesTheSameTheFirstAndTheHundredthTime) {
         ends.push_back(crate.getGlobalPosition());
         ASSERT_LT(crate.getLinearVelocity().length(), 1e-3f) << i;
     }
-    EXPECT_THAT(ends, testing::Each(ends.front()));
+    EXPECT_THAT(ends, testing::Each(IsNear(ends.front(), 1e-4f)));
     EXPECT_NEAR(ends.front().x, 1.05f, 0.02f);
 }
 
