@@ -827,15 +827,18 @@ TEST_F(Bodies, WhatAPlayerTakesAndDragsAgainstACupboardLiesOnTheFloorOnceHeLetsG
     }
 }
 
-TEST_F(Bodies, WhoIsPutIntoAWallLeavesItByTheSideFromWhichHeCame) {
+TEST_F(Bodies, WhoWalksAndIsThenSentIntoAWallLeavesItByTheNearestSide) {
     AddGround();
     const Thing wall = Add<BoxCollider>("Wall", {0, 5, 0}, Motion::kStatic);
     wall.transform.SetLocalScale({1, 10, 20});
     const Thing hero = Add<BoxCollider>("Hero", {-1.3f, 0.45f, 0}, Motion::kDynamic);
-    Step(20);
+    for (int step = 0; step < 20; ++step) {
+        hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0.006f, 0, 0));
+        Step();
+    }
     hero.transform.SetPosition({0.4f, 0.45f, 0});
     Step(30);
-    EXPECT_NEAR(hero.transform.GetPosition().x, -0.95f, 0.1f);
+    EXPECT_NEAR(hero.transform.GetPosition().x, 0.95f, 0.1f);
 }
 
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
