@@ -939,6 +939,21 @@ TEST_F(Bodies, WhoIsMovedAlongWithAFerryThatHasWaitedRunsOnIt) {
     EXPECT_NEAR(hero.transform.GetPosition().x - ferry.transform.GetPosition().x, 2, 0.05f);
 }
 
+TEST_F(Bodies, AFigureStandsOnASlopeByItsAngularDrag) {
+    constexpr float kSlope = 0.25f;
+    const Thing hill = Add<BoxCollider>("Hill", {}, Motion::kStatic);
+    hill.transform.SetLocalScale({100, 1, 10});
+    hill.transform.SetRotation(AngleAxis(kSlope, Vector3f::kZAxis));
+    const Thing figure = Add<BoxCollider>("Figure", {0, 1.5f, 0}, Motion::kDynamic);
+    static_cast<BoxCollider&>(figure.collider).SetSize({0.5f, 1.8f, 0.5f});
+    figure.body->SetAngularDrag(50);
+    Step(100);
+    const Vector3f place = figure.transform.GetPosition();
+    Step(500);
+    EXPECT_LT(Magnitude(figure.transform.GetPosition() - place), 0.01f);
+    EXPECT_GT(figure.transform.TransformDirection(Vector3f::kYAxis).y, 0.95f);
+}
+
 TEST_F(Bodies, RollOnWhileAScriptTurnsThemTheSameWay) {
     AddGround();
     Thing wheel = Add("Wheel", {0, kRestHeight, 0}, Motion::kDynamic);
