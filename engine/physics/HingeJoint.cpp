@@ -88,15 +88,6 @@ float HingeJoint::GetVelocity() const {
     return GetPhysicsJoint() ? AsHinge(*GetPhysicsJoint()).getVelocity() / kRadiansPerDegree : 0;
 }
 
-bool HingeJoint::IsApart() const {
-    constexpr float kTolerance = 0.05f;  // In metres and in radians.
-    ph::PhRevoluteJointDesc made, anew;
-    AsHinge(*GetPhysicsJoint()).saveToDesc(made);
-    Describe(anew);
-    return (made.localAnchor[1] - anew.localAnchor[1]).length() > kTolerance ||
-           (made.localAxis[1] - anew.localAxis[1]).length() > kTolerance;
-}
-
 void HingeJoint::StretchAnchors(const OfBodies& factors) {
     ph::PhRevoluteJoint& hinge = AsHinge(*GetPhysicsJoint());
     ph::PhRevoluteJointDesc desc;

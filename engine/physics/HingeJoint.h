@@ -66,7 +66,6 @@ public:
 private:
     ph::PhJoint* CreatePhysicsJoint(const Grip* formerGrip) const override;
     Grip GetGrip() const override;
-    bool IsApart() const override;
     void StretchAnchors(const OfBodies& factors) override;
     void ApplySettings(float stepSeconds) override;
 

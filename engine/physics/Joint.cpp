@@ -99,7 +99,7 @@ float Joint::ToImpulse(float force, float stepSeconds) {
 
 void Joint::QueueRefresh() {
     if (!m_IsAwake || m_RefreshNode.IsInList()) return;
-    GetPhysicsManager().QueueJointRefresh(m_RefreshNode, m_IsOfCall);
+    GetPhysicsManager().QueueJointRefresh(m_RefreshNode);
 }
 
 void Joint::Refresh(float stepSeconds) {
@@ -188,7 +188,6 @@ void Joint::Describe(ph::PhJointDesc& desc) const {
 void Joint::Recreate() {
     ReleasePhysicsJoint();
     m_RefreshNode.RemoveFromList();
-    m_IsOfCall = m_IsAwake && GetPhysicsManager().RunsCall();
     QueueRefresh();
 }
 

@@ -106,8 +106,6 @@ private:
     virtual ph::PhJoint* CreatePhysicsJoint(const Grip* formerGrip) const = 0;
     /// Of a joint in the scene.
     virtual Grip GetGrip() const = 0;
-    /// Whether the bodies of a joint in the scene have been put where it does not hold them.
-    virtual bool IsApart() const = 0;
     /// Moves the anchors of a joint in the scene, each along the axes of its body.
     virtual void StretchAnchors(const OfBodies& factors) = 0;
     /// Gives the joint of the scene the settings of the kind.
@@ -141,7 +139,6 @@ private:
     OfBodies m_Scales;  ///< That its anchors fit.
     Kept m_Kept;
     bool m_IsAwake = false;
-    bool m_IsOfCall = false;  ///< Made, or made anew, by a remote call.
     ListNode<Joint> m_RefreshNode{this};
     ListNode<Joint> m_OwnBodyNode{this};  ///< These two let the bodies say when their actors come and go.
     ListNode<Joint> m_ConnectedBodyNode{this};

@@ -215,12 +215,10 @@ void PhysicsManager::UpdateAfterAnimation() {
     m_ControllerHitReport->SendMessages();
 }
 
-void PhysicsManager::LetCopiesFollowOwners() {}
-
 void PhysicsManager::MakeNewJoints() {
     if (m_JointsToRefresh.empty()) return;
     ReadBodies();
-    while (!m_JointsToRefresh.empty()) m_JointsToRefresh.front().Refresh(GetTimeManager().GetFixedDeltaTime());
+    RefreshJoints(GetTimeManager().GetFixedDeltaTime());
 }
 
 void PhysicsManager::BeforeRendererUpdate() {
@@ -246,7 +244,6 @@ void PhysicsManager::RefreshJoints(float stepSeconds) {
             if (Joint* component = Joint::FromPhysicsJoint(*joint)) component->QueueRefresh();
         }
     }
-    m_JointsToRefresh.append(m_JointsOfCalls);
     while (!m_JointsToRefresh.empty()) m_JointsToRefresh.front().Refresh(stepSeconds);
 }
 

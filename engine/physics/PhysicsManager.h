@@ -54,15 +54,9 @@ public:
     void AfterFixedSteps() override;
     /// Moves the characters.
     void UpdateAfterAnimation() override;
-    /// Moves those that were told to follow their owner since. Seen where he has them, they would flicker on each lift.
-    void LetCopiesFollowOwners();
     /// A joint's position of rest is how its bodies stand when it is made, which otherwise waits for the next step.
-    /// This does it before another player's state moves them to where they have got to since. What a remote call hangs
-    /// up has to wait.
+    /// This does it before another player's state moves them to where they have got to since.
     void MakeNewJoints();
-    /// To be told before and after each remote call.
-    void SetRunsCall(bool runsCall) { m_RunsCall = runsCall; }
-    bool RunsCall() const { return m_RunsCall; }
     void BeforeRendererUpdate() override;
     /// Starts the next level with a new scene, so that it plays the same whatever came before it.
     void AfterWorldDestroyed() override;
@@ -107,9 +101,7 @@ public:
     void QueueTransformRead(ListNode<Rigidbody>& node) { m_BodiesToRead.push_back(node); }
     void QueueTransformRead(ListNode<Collider>& node) { m_CollidersToRead.push_back(node); }
     void QueueMassUpdate(ListNode<Rigidbody>& node) { m_BodiesToWeigh.push_back(node); }
-    void QueueJointRefresh(ListNode<Joint>& node, bool isOfCall) {
-        (isOfCall ? m_JointsOfCalls : m_JointsToRefresh).push_back(node);
-    }
+    void QueueJointRefresh(ListNode<Joint>& node) { m_JointsToRefresh.push_back(node); }
     void QueueTransformWrite(ListNode<Rigidbody>& node) { m_BodiesToWrite.push_back(node); }
     void AddInterpolatedBody(ListNode<Rigidbody>& node) { m_InterpolatedBodies.push_back(node); }
     void AddTravellingBody(ListNode<Rigidbody>& node) { m_TravellingBodies.push_back(node); }
@@ -152,8 +144,6 @@ private:
     List<Rigidbody> m_TravellingBodies;
     List<CharacterController> m_Characters;
     List<Joint> m_JointsToRefresh;
-    List<Joint> m_JointsOfCalls;
-    bool m_RunsCall = false;
     float m_JointStepSeconds = 0;  ///< The step that the joints have turned their forces into impulses for.
     bool m_IsWritingTransforms = false;
     float m_SmoothedDeltaTime = 0;

@@ -247,28 +247,8 @@ void Rigidbody::UpdateMass() {
     m_Actor->setCMassOffsetLocalPose({});
 }
 
-void Rigidbody::RemakeJointsOfCalls() {
-    ReadTransform();
-    for (Joint& joint : m_Joints) {
-        if (!joint.m_IsOfCall || !joint.m_Joint || !joint.IsApart()) continue;
-        joint.ReleasePhysicsJoint();
-        joint.QueueRefresh();
-    }
-}
-
 bool Rigidbody::IsSleeping() const {
     return !m_Actor || m_Actor->isSleeping();
-}
-
-void Rigidbody::Sleep() {
-    if (!IsSimulated()) return;
-    SetVelocity(Vector3f::kZero);
-    SetAngularVelocity(Vector3f::kZero);
-    m_Actor->putToSleep();
-}
-
-void Rigidbody::SetHeldUp(bool isHeldUp) {
-    if (IsSimulated()) SetBodyFlag(*m_Actor, ph::PhBodyFlag::kDisableGravity, isHeldUp || !m_UseGravity);
 }
 
 void Rigidbody::WakeUp() {
@@ -366,10 +346,6 @@ Vector3f Rigidbody::GetVelocity() const {
 
 Vector3f Rigidbody::GetAngularVelocity() const {
     return m_Actor ? FromPhysics(m_Actor->getAngularVelocity()) : Vector3f::kZero;
-}
-
-Vector3f Rigidbody::GetPointVelocity(const Vector3f& point) const {
-    return m_Actor ? FromPhysics(m_Actor->getPointVelocity(ToPhysics(point))) : Vector3f::kZero;
 }
 
 void Rigidbody::SetVelocity(const Vector3f& velocity) {

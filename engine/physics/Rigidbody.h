@@ -68,27 +68,18 @@ public:
     /// step, otherwise until the next frame. Any other is put there.
     void MovePosition(const Vector3f& position);
     void MoveRotation(const Quaternionf& rotation);
-    void FollowOwner(const std::optional<Quaternionf>& = {}) {}
 
     // In world space. Setting has no effect on a body that is inactive or kinematic.
 
     Vector3f GetVelocity() const;
     Vector3f GetAngularVelocity() const;
-    Vector3f GetPointVelocity(const Vector3f& point) const;
     void SetVelocity(const Vector3f& velocity);
     void SetAngularVelocity(const Vector3f& velocity);
     /// For the next step.
     void AddForceAndTorque(const Vector3f& force, const Vector3f& torque);
 
-    /// For the joints that remote calls have made: only now has it been put where it was then.
-    void RemakeJointsOfCalls();
-
     bool IsSleeping() const;
     void WakeUp();
-    /// Leaves it at rest where it is, even in the air, until something touches or moves it.
-    void Sleep();
-    /// Whether it has no weight, as somebody on another screen holds it up. A change of its settings ends that.
-    void SetHeldUp(bool isHeldUp);
 
 private:
     friend class CharacterController;

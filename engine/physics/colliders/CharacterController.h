@@ -43,10 +43,6 @@ public:
 
     /// Puts the transform at a world position, whatever is in the way.
     void Teleport(const Vector3f& position);
-    void FollowOwner() {
-        if (m_Controller) JumpTo(GetWorldCenter());
-    }
-    bool IsFar(const Vector3f& way) const { return Magnitude(way) > m_Made.radius; }
 
     /// Where the last walk met something.
     ph::ControllerCollisionFlags GetCollisionFlags() const { return m_CollisionFlags; }

@@ -151,19 +151,6 @@ TEST_F(Bodies, GoOnAsTheyWereToldWhileTheyHadNoSize) {
         EXPECT_NEAR(Magnitude(coin.body->GetVelocity() - speed), 0, 0.01f) << speed.x;
         EXPECT_NEAR(Magnitude(coin.body->GetAngularVelocity() - speed), 0, 0.1f) << speed.x;
     }
-    coin.transform.SetLocalScale(Vector3f::kZero);
-    coin.body->Sleep();
-    coin.transform.SetLocalScale(Vector3f::kOne);
-    EXPECT_EQ(coin.body->GetVelocity(), Vector3f::kZero);
-}
-
-TEST_F(Bodies, AreSeenWhereTheyArePutToSleep) {
-    const Thing coin = Add("Coin", {}, Motion::kDynamic);
-    Step();
-    coin.body->SetPosition({0, 7, 0});
-    coin.body->Sleep();
-    Step();
-    EXPECT_EQ(coin.transform.GetPosition(), Vector3f(0, 7, 0));
 }
 
 TEST_F(Bodies, AShotThatBreaksOnOneOfTwoPotsIsGoneForTheOther) {
@@ -827,18 +814,15 @@ TEST_F(Bodies, WhatAPlayerTakesAndDragsAgainstACupboardLiesOnTheFloorOnceHeLetsG
     }
 }
 
-TEST_F(Bodies, WhoWalksAndIsThenSentIntoAWallLeavesItByTheNearestSide) {
+TEST_F(Bodies, WhoIsPutIntoAWallLeavesItByTheSideFromWhichHeCame) {
     AddGround();
     const Thing wall = Add<BoxCollider>("Wall", {0, 5, 0}, Motion::kStatic);
     wall.transform.SetLocalScale({1, 10, 20});
-    const Thing hero = Add<BoxCollider>("Hero", {-1.3f, 0.45f, 0}, Motion::kDynamic);
-    for (int step = 0; step < 20; ++step) {
-        hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0.006f, 0, 0));
-        Step();
-    }
-    hero.transform.SetPosition({0.4f, 0.45f, 0});
+    const Thing hero = Add<BoxCollider>("Hero", {-1, 0.45f, 0}, Motion::kDynamic);
+    Step(20);
+    hero.transform.SetPosition({0.2f, 0.45f, 0});
     Step(30);
-    EXPECT_NEAR(hero.transform.GetPosition().x, 0.95f, 0.1f);
+    EXPECT_NEAR(hero.transform.GetPosition().x, -0.95f, 0.1f);
 }
 
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
