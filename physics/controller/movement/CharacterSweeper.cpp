@@ -57,7 +57,9 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     const PhVec3d unmoved = volume.position;
     // What moved before it was put here did so around another place.
     const ControllerCollisionFlags pressed = wasPutElsewhere ? ControllerCollisionFlags() : makeWay(wish);
-    if (!wasPutElsewhere && volume.position == unmoved) sinkWithGround(wish);
+    const bool jumps = displacement[volume.upAxis] > 0;
+    if (!wasPutElsewhere && !jumps && volume.position == unmoved)
+        sweepPass({.motion = upBy(-geometry.findSinking(volume, rules.skinWidth)), .slot = Slot::kDown}, 0);
     yielded = volume.position - unmoved;
     const PhVec3d settled = volume.position;
     const float rise = geometry.hasStaticNews() ? riseWithGround() : 0;

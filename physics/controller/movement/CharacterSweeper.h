@@ -83,8 +83,6 @@ private:
     // CharacterSweeperRoom.cpp has these.
     /// Takes what still presses on the character out of `displacement`, and tells from where that came.
     ControllerCollisionFlags makeWay(PhVec3& displacement);
-    /// Takes the way down with its ground out of `displacement`.
-    void sinkWithGround(PhVec3& displacement);
     PhVec3 findPush(const SweptContact& contact, float approach) const;
     PhVec3 findWayAside(std::span<const PhVec3> pushes) const;
     void stepOut();

@@ -129,10 +129,12 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
         sweepPass({.motion = back, .slot = Slot::kUp, .squeezes = std::abs(back.unit()[volume.upAxis]) < kLeastLift});
     }
 
-    // Whoever goes along with a lift anyway is not carried twice.
+    // Whoever goes along with a lift anyway is not carried twice. If he falls besides, he is to feel the ground.
     const PhVec3 carried = volume.position - start;
     const PhVec3 along = carried.unit();
-    displacement -= along * std::clamp(dot(displacement, along), 0.0f, carried.length());
+    const float wished = std::max(dot(displacement, along), 0.0f);
+    const bool isLifted = along[volume.upAxis] > kLeastLift && wished > 0;
+    displacement -= along * (isLifted ? carried.length() : std::min(wished, carried.length()));
 
     ControllerCollisionFlags pressed;
     if (!isBlocked) return pressed;
@@ -151,14 +153,6 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
         return push;
     });
     return pressed;
-}
-
-void CharacterSweeper::sinkWithGround(PhVec3& displacement) {
-    const PhVec3d start = volume.position;
-    sweepPass({.motion = upBy(-geometry.findSinking(volume, rules.skinWidth)), .slot = Slot::kDown}, 0);
-    // Who falls anyway, or goes along with the lift, does not sink twice.
-    float& upward = displacement[volume.upAxis];
-    upward += std::clamp(-upward, 0.0f, (start - volume.position)[volume.upAxis]);
 }
 
 bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool mustFit) {

@@ -304,6 +304,25 @@ TEST_F(CharacterControllerTest, APassengerKeepsHisPlaceOnAFerryThatGoesUpAndDown
     }
 }
 
+// Else its script would not let it jump.
+TEST_F(CharacterControllerTest, FeelsTheGroundInEveryFrameOnALiftThatGoesUpOrDown) {
+    const Thing lift = AddBlock({0, 9, 0}, {4, 1, 4});
+    for (Transform* parent : {static_cast<Transform*>(nullptr), &lift.transform}) {
+        hero.transform.SetParent(parent);
+        character.Teleport(lift.transform.GetPosition() + Vector3f(0, 1.58f, 0));
+        engine.RunFrames(1);
+        for (const float rise : {0.04f, -0.04f}) {
+            for (int i = 0; i < 20; ++i) {
+                lift.transform.SetPosition(lift.transform.GetPosition() + Vector3f(0, rise, 0));
+                hero.transform.SetPosition(hero.transform.GetPosition() - Vector3f(0, 0.003f, 0));
+                engine.RunFrames(1);
+                ASSERT_EQ(character.GetCollisionFlags().bits(), 4u) << (parent != nullptr) << ", " << rise << ", " << i;
+                ASSERT_NEAR(hero.transform.GetPosition().y - lift.transform.GetPosition().y, 1.58f, 1e-3f);
+            }
+        }
+    }
+}
+
 TEST_F(CharacterControllerTest, WhoGetsOffStaysThereAsTheTramGoesBackToItsStart) {
     AddBlock({-10, 2, 1.6f}, {0.5f, 4, 0.5f});  // A lamp post beside the track.
     Transform& tram = *engine.CreateGameObject("Tram").FindComponent<Transform>();
