@@ -1,5 +1,7 @@
 #include "engine/audio/AudioBehaviour.h"
 
+#include <utility>
+
 #include "audio/core/mixing/ChannelGroup.h"
 #include "base/Log.h"
 #include "engine/audio/AudioFilter.h"
