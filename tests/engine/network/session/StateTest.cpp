@@ -1080,9 +1080,10 @@ TEST_F(State, AGateTurnsOnForTheOthersBetweenTwoStates) {
     for (Rigidbody* gate : {&source, &copy}) {
         gate->SetUseGravity(false);
         AddComponent<BoxCollider>(*gate->GetGameObject())->SetCenter({2, 0, 0});
-        gate->SetPosition({0, gate == &copy ? 9.0f : 0.0f, 0});
         AddComponent<HingeJoint>(*gate->GetGameObject())->SetAxis({0, 1, 0});
     }
+    // They hang in the same place.
+    GetPhysicsManager().IgnoreCollision(*source.FindComponent<BoxCollider>(), *copy.FindComponent<BoxCollider>(), true);
     Run(20);
     source.SetVelocity({0, 0, -4});
     source.SetAngularVelocity({0, 2, 0});
