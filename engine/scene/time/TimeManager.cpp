@@ -53,8 +53,8 @@ void TimeManager::AwakeAfterLoad(AwakeMode) {
     m_Fixed.inverseDelta = 1 / m_Fixed.delta;
 }
 
-double TimeManager::GetRealtimeSinceStartup() const {
-    return TimeSinceLaunch() - m_StartupTime;
+double TimeManager::GetRealtimeSinceStartup() {
+    return TimeSinceLaunch() - s_StartupTime;
 }
 
 void TimeManager::SetTimeScale(float scale) {
@@ -75,12 +75,12 @@ void TimeManager::ResetTime() {
     m_Fixed.time = m_Fixed.lastTime = 0;
     m_Fixed.inverseDelta = 1 / m_Fixed.delta;
     m_Frame = {.delta = kStartupDelta, .inverseDelta = 1 / kStartupDelta};
-    m_Active = m_Frame;
-    m_FrameCount = 0;
+    s_Active = m_Frame;
+    s_FrameCount = 0;
 
     m_IsFirstUpdate = m_TakeFixedDelta = m_IsFirstFixedStep = true;
     m_LevelLoadOffset = m_FrameRealTime = 0;
-    m_ZeroTime = m_StartupTime = TimeSinceLaunch();
+    m_ZeroTime = s_StartupTime = TimeSinceLaunch();
 }
 
 void TimeManager::AdvanceFrameClock(double time) {
@@ -91,7 +91,7 @@ void TimeManager::AdvanceFrameClock(double time) {
 
     const float blended = (1 - kSmoothingWeight) * m_Frame.smoothedDelta + kSmoothingWeight * m_Frame.delta;
     m_Frame.smoothedDelta = m_Frame.smoothedDelta == 0 ? m_Frame.delta : blended;
-    m_Active = m_Frame;
+    s_Active = m_Frame;
 }
 
 void TimeManager::JumpFrameClock(double time) {
@@ -100,7 +100,7 @@ void TimeManager::JumpFrameClock(double time) {
 }
 
 void TimeManager::Update() {
-    ++m_FrameCount;
+    ++s_FrameCount;
     if (std::exchange(m_IsFirstUpdate, false)) return;
     if (std::exchange(m_TakeFixedDelta, false)) {
         JumpFrameClock(m_Frame.time + m_TimeScale * kStartupDelta);
@@ -126,7 +126,7 @@ bool TimeManager::StepFixedTime() {
         m_Fixed.lastTime = m_Fixed.time;
         if (!std::exchange(m_IsFirstFixedStep, false)) m_Fixed.time += m_Fixed.delta;
     }
-    m_Active = m_IsInFixedStep ? m_Fixed : m_Frame;
+    s_Active = m_IsInFixedStep ? m_Fixed : m_Frame;
     return m_IsInFixedStep;
 }
 

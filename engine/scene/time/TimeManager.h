@@ -4,6 +4,14 @@
 
 namespace vexil {
 
+struct TimeRecord {
+    double time = 0;
+    double lastTime = 0;
+    float delta = 0;
+    float smoothedDelta = 0;
+    float inverseDelta = 0;
+};
+
 /// The game clock. It keeps a frame clock, which follows real time times the time scale, and a fixed-step clock, which
 /// follows the frame clock in equal steps. Readers see the fixed clock during a fixed step and the frame clock
 /// otherwise. All times are in seconds.
@@ -17,12 +25,18 @@ public:
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;
 
-    double GetTime() const { return m_Active.time; }
-    double GetLastTime() const { return m_Active.lastTime; }
-    float GetDeltaTime() const { return m_Active.delta; }
-    float GetSmoothDeltaTime() const { return m_Active.smoothedDelta; }
-    float GetInverseDeltaTime() const { return m_Active.inverseDelta; }
-    double GetTimeSinceLevelLoad() const { return m_Active.time + m_LevelLoadOffset; }
+    // Scripts' own threads may ask for what is static until the process ends, when the manager is gone.
+
+    static double GetTime() { return s_Active.time; }
+    static float GetDeltaTime() { return s_Active.delta; }
+    static double GetRealtimeSinceStartup();
+    /// Updates since the last reset. Caches age their entries by it.
+    static int GetFrameCount() { return s_FrameCount; }
+
+    double GetLastTime() const { return s_Active.lastTime; }
+    float GetSmoothDeltaTime() const { return s_Active.smoothedDelta; }
+    float GetInverseDeltaTime() const { return s_Active.inverseDelta; }
+    double GetTimeSinceLevelLoad() const { return s_Active.time + m_LevelLoadOffset; }
 
     double GetFrameTime() const { return m_Frame.time; }
     double GetFixedTime() const { return m_Fixed.time; }
@@ -30,10 +44,6 @@ public:
 
     /// What the frame time would have been at the last update, unscaled and unclamped.
     double GetFrameRealTime() const { return m_FrameRealTime; }
-    double GetRealtimeSinceStartup() const;
-
-    /// Updates since the last reset. Caches age their entries by it.
-    int GetFrameCount() const { return m_FrameCount; }
 
     float GetTimeScale() const { return m_TimeScale; }
     /// Refuses 100 and more.
@@ -54,30 +64,22 @@ public:
     void DidLoadLevel() { m_LevelLoadOffset = -m_Frame.time; }
 
 private:
-    struct TimeRecord {
-        double time = 0;
-        double lastTime = 0;
-        float delta = 0;
-        float smoothedDelta = 0;
-        float inverseDelta = 0;
-    };
-
     void AdvanceFrameClock(double time);
     /// Advances the frame clock to a time that real time did not give, and lets real time continue from there.
     void JumpFrameClock(double time);
 
+    static inline TimeRecord s_Active;
+    static inline double s_StartupTime = 0;  ///< The real time of the last reset.
+    static inline int s_FrameCount = 0;
+
     TimeRecord m_Fixed;
     TimeRecord m_Frame;
-    TimeRecord m_Active;
-
-    double m_ZeroTime = 0;     ///< The real time that corresponds to frame time 0.
-    double m_StartupTime = 0;  ///< The real time of the last reset.
+    double m_ZeroTime = 0;  ///< The real time that corresponds to frame time 0.
     double m_LevelLoadOffset = 0;
     double m_FrameRealTime = 0;
 
     float m_TimeScale = 1;
     float m_MaximumTimestep = 1.0f / 3;
-    int m_FrameCount = 0;
 
     bool m_IsFirstUpdate = true;
     bool m_TakeFixedDelta = true;

@@ -66,6 +66,15 @@ TEST(ScriptHost, ACrashOfTheEngineTellsWhichCallsLedThere) {
     EXPECT_DEATH(CallScript("Wrecker", "Wreck"), "Wrecker.Wreck\n|Sanitizer");
 }
 
+TEST(ScriptHost, AThreadMayStillAskForTheTimeWhenTheGameHasEnded) {
+    std::optional<ScriptTestEngine> engine(std::in_place);
+    CallScript("Clock", "Start");
+    MonoMethod* end = mono_class_get_method_from_name(GetTestScript("Clock").GetClass(), "End", 0);
+    engine.reset();
+    MonoObject* wasAnswered = mono_runtime_invoke(end, nullptr, nullptr, nullptr);
+    EXPECT_TRUE(*static_cast<MonoBoolean*>(mono_object_unbox(wasAnswered)));
+}
+
 TEST(ScriptHost, EngineMessagesArriveInTheFormThatTheParameterAsksFor) {
     ScriptTestEngine engine;
     MonoBehaviour& receiver = engine.AddScript("Receiver");

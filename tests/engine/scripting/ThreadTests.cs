@@ -124,3 +124,37 @@ public class ThreadTests : ScriptTest
         ~Explosive() => Fail();
     }
 }
+
+/// <summary>A thread of a script's that asks for the time again and again.</summary>
+public static class Clock
+{
+    private static volatile bool hasAsked, mayEnd;
+    private static Thread thread;
+
+    private static void Start()
+    {
+        thread = new Thread(() =>
+        {
+            while (!mayEnd)
+                hasAsked = Time.time + Time.deltaTime + Time.frameCount + Time.realtimeSinceStartup >= 0;
+        });
+        thread.Start();
+        WaitForAnswer();
+    }
+
+    private static bool WaitForAnswer()
+    {
+        hasAsked = false;
+        while (!hasAsked && thread.IsAlive)
+            Thread.Yield();
+        return hasAsked;
+    }
+
+    private static bool End()
+    {
+        bool wasAnswered = WaitForAnswer();
+        mayEnd = true;
+        thread.Join();
+        return wasAnswered;
+    }
+}
