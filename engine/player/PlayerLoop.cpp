@@ -1,6 +1,5 @@
 #include "engine/player/PlayerLoop.h"
 
-#include <cmath>
 #include <utility>
 
 #include "base/Clock.h"
@@ -22,9 +21,7 @@
 #include "engine/render/culling/VisibleNodePool.h"
 #include "engine/render/renderers/Renderer.h"
 #include "engine/render/renderers/SkinnedMeshRenderer.h"
-#include "engine/scene/BehaviourManager.h"
-#include "engine/scene/time/DelayedCallManager.h"
-#include "engine/scene/time/TimeManager.h"
+#include "engine/scene/Frame.h"
 #include "engine/scripting/messages/ScriptMessageQueue.h"
 #include "engine/scripting/objects/FinalizerQueue.h"
 #include "engine/scripting/runtime/ScriptLogCallback.h"
@@ -35,15 +32,8 @@
 namespace vexil {
 namespace {
 
-/// A time scale below this counts as standing still.
-constexpr float kStoppedTimeScale = 0.000001f;
-
 bool gIsInsideLoop = false;
 bool gIsFirstFrame = true;
-
-void CallPhysics(void (GameManager::*hook)()) {
-    CallManager(kPhysicsManagerIndex, hook);
-}
 
 void UpdateMouseInsideWindow() {
     const auto [x, y] = GetInputManager().mousePosition;
@@ -59,7 +49,6 @@ void PresentLastFrame(bool batchMode) {
 }
 
 void BeginFrame() {
-    GetTimeManager().Update();
     UpdateWebStreams();
     GetPreloadManager().UpdatePreloadingFromPlayerLoop();
 
@@ -69,65 +58,35 @@ void BeginFrame() {
     DeleteUnusedAssetsForCopies();
 
     GetInputManager().ProcessInput();
-    GetDelayedCallManager().Update(kCallAtFrameStart);
 }
 
-/// What a `Start` makes starts only in the next pass, and must not meet others before that.
-void StartNewScripts() {
-    // Scripts that make their like without end must not halt the game.
-    constexpr int kMostGenerations = 4;
-    for (int i = 0; i < kMostGenerations; ++i) GetDelayedCallManager().Update(kCallBeforePhysics);
-}
-
-void RunFixedSteps() {
-    TimeManager& time = GetTimeManager();
-    if (std::abs(time.GetTimeScale()) < kStoppedTimeScale) CallPhysics(&GameManager::ZeroTimeStep);
-
-    for (bool isFirstStep = true; time.StepFixedTime(); isFirstStep = false) {
-        if (isFirstStep) CallPhysics(&GameManager::BeforeFirstFixedStep);
-        GetFixedBehaviourManager().Update();
-        StartNewScripts();
-        GetAnimationManager().Update();
-        CallPhysics(&GameManager::FixedStep);
-        GetDelayedCallManager().Update(kCallInFixedStep);
-    }
-    CallPhysics(&GameManager::AfterFixedSteps);
-}
-
-void RunUpdates() {
+/// Answers whether a text field had the keyboard before that.
+bool SendInputToGUI() {
+    const bool hadTextFieldInput = GetInputManager().textFieldInput;
     GetGUIManager().SendQueuedEvents();
-    GetBehaviourManager().Update();
-    GetDelayedCallManager().Update(kCallAfterUpdate);
+    return hadTextFieldInput;
+}
 
+void Animate() {
     GetAnimationManager().Update();
-    CallPhysics(&GameManager::UpdateAfterAnimation);
-    CallManager(kNetworkManagerIndex, &GameManager::NetworkUpdate);
-    CallManager(kMasterServerInterfaceIndex, &GameManager::NetworkUpdate);
-
-    GetLateBehaviourManager().Update();
-    GetDelayedCallManager().Update(kCallAfterUpdate);
 }
 
 /// Brings what is seen and heard up to date with what the scripts did.
 void PrepareOutput(bool willRender) {
     GetAudioManager().Update();
     ParticleEmitter::UpdateAllEmitters();
-    if (willRender) CallPhysics(&GameManager::BeforeRendererUpdate);
+    if (willRender) CallManager(kPhysicsManagerIndex, &GameManager::BeforeRendererUpdate);
     Renderer::UpdateAllRenderers();
     if (willRender) SkinnedMeshRenderer::UpdateAllSkinnedRenderers();
-
     ScriptMessageQueue::Get().DeliverAll();
-    GetUpdateManager().Update();
 }
 
 void Render() {
-    if (gGfxDevice) {
-        GetRenderManager().RenderOffscreenCameras();
-        GetRenderManager().RenderCameras();
-        GetGUIManager().Repaint();
-        HideKeyboardWithoutField();
-    }
-    GetDelayedCallManager().Update(kCallAtEndOfFrame);
+    if (!gGfxDevice) return;
+    GetRenderManager().RenderOffscreenCameras();
+    GetRenderManager().RenderCameras();
+    GetGUIManager().Repaint();
+    HideKeyboardWithoutField();
 }
 
 void EndFrame(bool hadTextFieldInput) {
@@ -155,22 +114,29 @@ double PlayerLoop(bool batchMode, bool performRendering) {
         return 0;
     }
     if (!batchMode) UpdateMouseInsideWindow();
-    const double presentStart = TimeSinceLaunch();
-    PresentLastFrame(batchMode);
-    const double presentTime = TimeSinceLaunch() - presentStart;
+    double drawingTime = 0;
+    const auto measure = [&drawingTime](const auto& work) {
+        const double start = TimeSinceLaunch();
+        work();
+        drawingTime += TimeSinceLaunch() - start;
+    };
+    measure([&] { PresentLastFrame(batchMode); });
 
-    BeginFrame();
-    RunFixedSteps();
-    const bool hadTextFieldInput = GetInputManager().textFieldInput;
-    RunUpdates();
-    PrepareOutput(performRendering);
-    const double renderStart = TimeSinceLaunch();
-    if (performRendering && !batchMode) Render();
-    const double renderTime = TimeSinceLaunch() - renderStart;
-    EndFrame(hadTextFieldInput);
+    std::function<void()> draw;
+    if (performRendering && !batchMode) draw = [&] { measure(Render); };
+    bool hadTextFieldInput = false;
+    RunFrame({
+        .atStart = BeginFrame,
+        .fixedStep = Animate,
+        .beforeUpdate = [&] { hadTextFieldInput = SendInputToGUI(); },
+        .afterUpdate = Animate,
+        .afterLateUpdate = [&] { PrepareOutput(performRendering); },
+        .draw = draw,
+        .endOfFrame = [&] { EndFrame(hadTextFieldInput); },
+    });
 
     gIsInsideLoop = false;
-    return presentTime + renderTime;
+    return drawingTime;
 }
 
 void ResetPlayerLoop() {

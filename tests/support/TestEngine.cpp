@@ -2,11 +2,9 @@
 
 #include "base/memory/TemporaryAllocator.h"
 #include "engine/assets/loading/PreloadManager.h"
-#include "engine/scene/BehaviourManager.h"
+#include "engine/object/ManagerTable.h"
 #include "engine/scene/SceneClasses.h"
 #include "engine/scene/World.h"
-#include "engine/scene/time/DelayedCallManager.h"
-#include "engine/scene/time/TimeManager.h"
 #include "engine/settings/SettingsClasses.h"
 
 namespace vexil {
@@ -36,36 +34,9 @@ GameObject& TestEngine::CreateGameObject(std::string_view name, Transform* paren
 void TestEngine::RunFrames(int count, double seconds) {
     for (int frame = 0; frame < count; ++frame) {
         clock.Advance(seconds);
-        GetTimeManager().Update();
-        GetDelayedCallManager().Update(kCallAtFrameStart);
-        RunFixedSteps();
-        RunUpdates();
-        GetDelayedCallManager().Update(kCallAtEndOfFrame);
-        if (steps.endOfFrame) steps.endOfFrame();
+        RunFrame(steps);
         FreeFrameTempAllocations(false);
     }
-}
-
-void TestEngine::RunFixedSteps() {
-    for (bool isFirst = true; GetTimeManager().StepFixedTime(); isFirst = false) {
-        if (isFirst) CallManager(kPhysicsManagerIndex, &GameManager::BeforeFirstFixedStep);
-        GetFixedBehaviourManager().Update();
-        if (steps.fixedStep) steps.fixedStep();
-        CallManager(kPhysicsManagerIndex, &GameManager::FixedStep);
-        GetDelayedCallManager().Update(kCallInFixedStep);
-    }
-    CallManager(kPhysicsManagerIndex, &GameManager::AfterFixedSteps);
-}
-
-void TestEngine::RunUpdates() {
-    GetBehaviourManager().Update();
-    GetDelayedCallManager().Update(kCallAfterUpdate);
-    if (steps.afterUpdate) steps.afterUpdate();
-    CallManager(kPhysicsManagerIndex, &GameManager::UpdateAfterAnimation);
-
-    GetLateBehaviourManager().Update();
-    GetDelayedCallManager().Update(kCallAfterUpdate);
-    if (steps.afterLateUpdate) steps.afterLateUpdate();
 }
 
 }  // namespace vexil

@@ -1,22 +1,13 @@
 #pragma once
 
-#include <functional>
-
 #include "base/Clock.h"
 #include "engine/object/UseClass.h"
 #include "engine/scene/ComponentRules.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Transform.h"
 #include "tests/base/CapturedLog.h"
 
 namespace vexil {
-
-/// What other modules do within a test frame, at their places in the player loop.
-struct FrameSteps {
-    std::function<void()> fixedStep;        ///< After the FixedUpdate queue, before the physics step.
-    std::function<void()> afterUpdate;      ///< Where animation runs.
-    std::function<void()> afterLateUpdate;  ///< Where audio, particles and rendering run.
-    std::function<void()> endOfFrame;       ///< After the end-of-frame calls.
-};
 
 /// The engine core with default managers, a driven clock and a captured log: no data folder, window or script runtime.
 /// It runs for as long as it exists, and takes every object with it. At most one may exist.
@@ -43,17 +34,13 @@ public:
         return present ? *present : *AddComponent<T>(gameObject);
     }
 
-    /// Runs the clock, the update queues, the delayed calls, the physics manager's hooks and `steps`. As in the
-    /// player, the first frame has time 0 and the second advances by 0.02 s whatever `seconds` is.
+    /// Runs frames as the player does, with `steps`. The first has time 0, and the second advances by 0.02 s whatever
+    /// `seconds` is.
     void RunFrames(int count = 1, double seconds = kFrameSeconds);
 
     CapturedLog log;
     ManualClock clock;
-    FrameSteps steps;
-
-private:
-    void RunFixedSteps();
-    void RunUpdates();
+    FrameSteps steps{.draw = [] {}};
 };
 
 }  // namespace vexil

@@ -70,7 +70,7 @@ bool NetworkManager::ConnectDirectly(const std::string& host, uint16_t port, con
     const SystemAddress server = SystemAddress::Resolve(host, port).value_or(net::UNASSIGNED_SYSTEM_ADDRESS);
     const SystemAddress former = std::exchange(m_Session.serverAddress, server);
     if (server != former) {
-        // Whoever turns to another one must neither end up with the first, nor hear later that it did not answer.
+        // An answer of the former one would still be taken, and its silence told as a failure of this one's.
         m_Session.askedToJoin = net::UNASSIGNED_SYSTEM_ADDRESS;
         m_Peer->CancelConnectionAttempt(former);
         m_Peer->CloseConnection(former, true);
@@ -136,7 +136,7 @@ void NetworkManager::OnServerDisconnected(uint8_t id) {
 void NetworkManager::OnJoinRequest(const net::Packet& packet, BitStream& fields, const SystemAddress& relayedFrom) {
     const bool isRelayed = relayedFrom.IsAssigned();
     const SystemAddress address = isRelayed ? relayedFrom : packet.systemAddress;
-    // Whoever left and came back while this server was loading would take the first answer for that to his new request.
+    // The answer to a request from before the present connection would be taken for that to the next one.
     if (FindPlayerByAddress(address) || m_Peer->IsFromFormerConnection(packet))
         return NetLogInfo("Ignoring a repeated join request from %s", address);
 

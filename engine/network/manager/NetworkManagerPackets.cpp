@@ -64,8 +64,8 @@ void NetworkManager::ProcessNetwork() {
     net::NetSleep(0);
 }
 
-// What follows the call that changes the level is meant for the new one, and would be lost with this one. So it is with
-// what is added to the level. But where that takes several frames, the others would stand still meanwhile.
+// What follows a call that changes the level, or adds to it, is meant for what has yet to be loaded. Only what loads
+// over several frames does not hold the packets up.
 bool NetworkManager::MayReceive() const {
     const PreloadManager& preloading = GetPreloadManager();
     return m_Session.receivePackets && !preloading.WillReplaceScene() && !preloading.MustCompleteNextFrame();

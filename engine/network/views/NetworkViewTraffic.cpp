@@ -134,7 +134,7 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     StateSerializer serializer(stream, UsesDeltas() ? &record : nullptr, base, StateSerializer::kReading);
     serializer.SetMayApply(mayApply);
 
-    // A door that stands open must still close for whoever has just been given it.
+    // A joint is at rest where its bodies are when it is made, which the state may change.
     GetPhysicsManager().MakeNewJoints();
     const PPtr<NetworkView> self = this;
     if (!observed) {

@@ -65,11 +65,6 @@ Lines Remote::TakeCallNames() {
 NetworkFixture::NetworkFixture() : engine(UseClasses) {
     mono_add_internal_call("Counter::Serialize", reinterpret_cast<const void*>(SerializeIntForScript));
     engine.steps.afterUpdate = [] { GetAnimationManager().Update(); };
-    // After the characters have moved, as in the player.
-    engine.steps.afterLateUpdate = [] {
-        CallManager(kNetworkManagerIndex, &GameManager::NetworkUpdate);
-        CallManager(kMasterServerInterfaceIndex, &GameManager::NetworkUpdate);
-    };
     board.SetStateSynchronization(StateSynchronization::kOff);
     engine.AddScript("Witness", board.GetGameObject());
     TakeJournal();
