@@ -27,6 +27,7 @@ bool BaseModel::LoadWithMesh(const MeshInterface& source, GeoStream& stream) {
     ChunkReader reader(stream);
     const bool loaded = source.IsValid() && load(reader);
     if (!loaded) release();
+    if (tree) buildRayTree();
     return loaded;
 }
 
@@ -59,6 +60,18 @@ bool BaseModel::Save(GeoStream& stream, std::endian byteOrder) const {
     return true;
 }
 
+void BaseModel::buildRayTree() {
+    const auto boundRange = [this](LeafRange range) {
+        PhBounds3 box;
+        visitRange(range, [&](uint32_t triangle) {
+            box.include(mesh->GetTriangle(triangle).bounds());
+            return true;
+        });
+        return box;
+    };
+    rayTree = RayTree::Build({*tree, [this](uint32_t leaf) { return rangeOf(leaf); }, boundRange});
+}
+
 size_t BaseModel::GetModelBytes() const {
     return (tree ? tree->GetNodeBytes() : 0) + (leafTriangles.size() + triangleOrder.size()) * sizeof(uint32_t);
 }
@@ -67,6 +80,7 @@ void BaseModel::release() {
     mesh = nullptr;
     sourceTree.reset();
     tree.reset();
+    rayTree.reset();
     leafTriangles.clear();
     triangleOrder.clear();
 }

@@ -2,6 +2,7 @@
 
 #include "physics/spatial/MeshInterface.h"
 #include "physics/spatial/OptimizedTree.h"
+#include "physics/spatial/RayTree.h"
 
 namespace ph::Spatial {
 
@@ -31,17 +32,21 @@ public:
     /// A model of one leaf has no boxes and visits them all.
     template <typename Touches, typename Visit>
     void Walk(const Touches& touches, const Visit& visit) const {
-        const auto visitRange = [&](LeafRange range) {
-            for (uint32_t position = range.first; position < range.first + range.count; ++position) {
-                if (!visit(triangleOrder.empty() || !tree ? position : triangleOrder[position])) return false;
-            }
-            return true;
-        };
         if (tree) {
-            tree->Walk(touches, [&](uint32_t leaf) { return visitRange(rangeOf(leaf)); });
+            tree->Walk(touches, [&](uint32_t leaf) { return visitRange(rangeOf(leaf), visit); });
         } else if (mesh != nullptr) {
-            visitRange({0, mesh->GetTriangleCount()});
+            visitRange({0, mesh->GetTriangleCount()}, visit);
         }
+    }
+
+    /// The same along a ray, nearest leaf first, in a tree of its own: see `RayTree::Walk`. `visit` also gets the
+    /// leaf's rank. Nothing is visited, and nothing returned, if the model has no such tree.
+    template <typename Visit>
+    std::optional<uint32_t> WalkRay(const RaySlabs4& ray, const float& maxDistance, const Visit& visit) const {
+        if (!rayTree) return std::nullopt;
+        return rayTree->Walk(ray, maxDistance, [&](LeafRange triangles, uint32_t rank) {
+            return visitRange(triangles, [&](uint32_t triangle) { return visit(triangle, rank); });
+        });
     }
 
     /// Null while the model is empty.
@@ -53,19 +58,6 @@ public:
     size_t GetModelBytes() const;
 
 protected:
-    /// An entry of the leaf table: the count less one in the low four bits, the first position above them.
-    struct LeafRange {
-        static constexpr uint32_t kCountBits = 4;
-
-        static LeafRange unpack(uint32_t entry) {
-            return {entry >> kCountBits, (entry & ((1u << kCountBits) - 1)) + 1};
-        }
-        uint32_t pack() const { return first << kCountBits | (count - 1); }
-
-        uint32_t first;
-        uint32_t count;
-    };
-
     /// Builds `sourceTree` and, unless that has a single leaf, packs a tree with `packTree`.
     virtual bool buildTrees(const ModelCreateParams& params) = 0;
     virtual void saveLeaves(ChunkWriter& writer) const = 0;
@@ -88,10 +80,21 @@ private:
         return leafTriangles.empty() ? LeafRange{leaf, 1} : LeafRange::unpack(leafTriangles[leaf]);
     }
 
+    /// Returns whether it came to the end.
+    template <typename Visit>
+    bool visitRange(LeafRange range, const Visit& visit) const {
+        for (uint32_t position = range.first; position < range.first + range.count; ++position) {
+            if (!visit(triangleOrder.empty() || !tree ? position : triangleOrder[position])) return false;
+        }
+        return true;
+    }
+
     bool load(ChunkReader& reader);
+    void buildRayTree();
     void release();
 
     std::optional<AABBOptimizedTree> tree;  ///< None for a single leaf.
+    std::optional<RayTree> rayTree;         ///< Made on loading, unless `tree` is damaged or very deep.
     TreeLayout layout;
 };
 

@@ -19,6 +19,27 @@ bool hasConsecutiveSiblings(const AABBTree& source) {
 }  // namespace
 
 template <typename Node, typename Codec>
+std::optional<std::array<AABBOptimizedTree::Child, 2>> AABBOptimizedTree::Packed<Node, Codec>::childrenOf(
+    uint32_t index) const {
+    std::array<Child, 2> children;
+    size_t count = 0;
+    const auto addLeaves = [&](const Node& node) {
+        for (uint32_t i = 0; i < node.primitiveCount(); ++i) children[count++] = {node.firstPrimitive() + i, 0};
+    };
+    if (Node::kNoLeaf) addLeaves(nodes[index]);
+    const uint32_t end = index + 1 + nodes[index].escape;
+    uint32_t next = index + 1;
+    for (; next < end && count < children.size(); next += nodes[next].escape + 1) {
+        if (!Node::kNoLeaf && !nodes[next].hasNodesBelow()) {
+            addLeaves(nodes[next]);
+        } else {
+            children[count++] = {next, nodes[next].escape + 1};
+        }
+    }
+    return next == end && count == children.size() ? std::optional(children) : std::nullopt;
+}
+
+template <typename Node, typename Codec>
 bool AABBOptimizedTree::Packed<Node, Codec>::build(const AABBTree& source) {
     if (!source.IsComplete() || (Node::kNoLeaf && !hasConsecutiveSiblings(source))) return false;
     const AABBTree::Node& root = source.GetNodes()[0];
@@ -92,6 +113,10 @@ AABBOptimizedTree::AABBOptimizedTree(TreeLayout layout) {
 
 bool AABBOptimizedTree::Build(const AABBTree& source) {
     return std::visit([&](auto& packed) { return packed.build(source); }, storage);
+}
+
+std::optional<std::array<AABBOptimizedTree::Child, 2>> AABBOptimizedTree::GetChildren(uint32_t node) const {
+    return std::visit([node](const auto& packed) { return packed.childrenOf(node); }, storage);
 }
 
 void AABBOptimizedTree::Save(ChunkWriter& writer) const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <optional>
 #include <variant>
 
 #include "physics/spatial/BoxCodecs.h"
@@ -27,6 +29,15 @@ public:
     void Walk(const Touches& touches, const Visit& visit) const {
         std::visit([&](const auto& packed) { packed.walk(touches, visit); }, storage);
     }
+
+    /// What lies directly below a node: another, with its number, or a leaf with its primitive.
+    struct Child {
+        uint32_t index;
+        uint32_t size;  ///< Nodes in its subtree; 0 for a leaf.
+    };
+
+    /// In the order of the walk. Nothing where damage has left a node without exactly two children.
+    std::optional<std::array<Child, 2>> GetChildren(uint32_t node) const;
 
     void Save(ChunkWriter& writer) const;
 
@@ -56,6 +67,8 @@ private:
                 }
             }
         }
+
+        std::optional<std::array<Child, 2>> childrenOf(uint32_t index) const;
 
         bool build(const AABBTree& source);
         bool load(ChunkReader& reader, uint32_t maxPrimitives);

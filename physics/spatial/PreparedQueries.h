@@ -54,8 +54,7 @@ private:
     Float4 sizes{};
 };
 
-/// For the walks of meshes, which take their nodes in a fixed order. `RaySlabs` also tells where a ray enters, and
-/// costs them a tenth more.
+/// For the walk of a mesh that has no `RayTree`.
 class PreparedRay {
 public:
     /// `kMaxFloat` leaves the ray unbounded. A box that it misses by no more than `tolerance` counts as touched.

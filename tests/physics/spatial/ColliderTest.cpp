@@ -60,12 +60,19 @@ void expectVolumeQuery(const BaseModel& model, const Volume& volume) {
 
 void expectRayQuery(const BaseModel& model, RayQuery query) {
     float nearest = query.maxDistance;
-    const Triangles expected = trianglesWhere(model, [&](const PhTriangle& triangle) {
-        const auto hit = PhIntersectRayWithTriangle(query.ray, triangle, query.sides);
-        if (!hit || hit->distance < 0 || hit->distance >= query.maxDistance) return false;
-        nearest = std::min(nearest, hit->distance);
+    uint32_t nearestTriangle = 0;  // Of several, the first in the stored order.
+    Triangles expected;
+    const auto test = [&](uint32_t index) {
+        const auto hit = PhIntersectRayWithTriangle(query.ray, model.GetMesh()->GetTriangle(index), query.sides);
+        if (!hit || hit->distance < 0 || hit->distance >= query.maxDistance) return true;
+        if (hit->distance < nearest) {
+            nearest = hit->distance;
+            nearestTriangle = index;
+        }
+        expected.insert(index);
         return true;
-    });
+    };
+    model.Walk([](const NodeBox&) { return true; }, test);
 
     RayCollider collider;
     Triangles found;
@@ -77,6 +84,7 @@ void expectRayQuery(const BaseModel& model, RayQuery query) {
     ASSERT_EQ(closest.size(), expected.empty() ? 0u : 1u);
     if (expected.empty()) return;
     EXPECT_EQ(closest[0].distance, nearest);
+    EXPECT_EQ(closest[0].triangle, nearestTriangle);
 
     query.mode = RayHitMode::kFirst;
     query.likelyTriangle = *expected.rbegin();
@@ -99,6 +107,13 @@ void expectQueriesMatchBruteForce(const BaseModel& model) {
         EXPECT_NEAR(distance(closest.point, point), closest.distance, 1e-4f);
         EXPECT_TRUE(SphereCollider().Collide({point, closest.distance * 0.999f}, model).empty());
     }
+}
+
+/// Rays search a loaded model in a tree of its own.
+void buildAndReload(BaseModel& model, const MeshInterface& mesh, const ModelCreateParams& params = {}) {
+    GeoBlockArray stream;
+    ASSERT_TRUE(model.Build(mesh, params) && model.Save(stream, std::endian::little));
+    ASSERT_TRUE(model.LoadWithMesh(mesh, stream));
 }
 
 template <typename Kind>
@@ -148,7 +163,46 @@ TYPED_TEST(Models, NeverLeaveTheMeshWhenLoadedFromDamagedData) {
                        EXPECT_LT(triangle, soup.mesh.GetTriangleCount()) << position;
                        return true;
                    });
+        RayCollider collider;
+        for (const MeshRayHit& hit : collider.CastAgainstModel({.ray = {soup.vertices[0], kAxisX}}, model))
+            EXPECT_LT(hit.triangle, soup.mesh.GetTriangleCount()) << position;
     }
+}
+
+TYPED_TEST(Models, GiveRaysTheSameTriangleOfSeveralThatMeetWhereTheyHit) {
+    constexpr uint32_t kSide = 17;
+    Soup grid(0);
+    for (uint32_t i = 0; i < kSide * kSide; ++i) {
+        const uint32_t x = i % kSide;
+        const uint32_t z = i / kSide;
+        grid.vertices.push_back(PhVec3(1000.0f + x, 0.1f * (x * z % 3), 0.7f * z));
+        if (x + 1 == kSide || z + 1 == kSide) continue;
+        grid.triangles.push_back({i, i + kSide, i + 1});
+        grid.triangles.push_back({i + 1, i + kSide, i + kSide + 1});
+    }
+    grid.mesh = {grid.triangles, grid.vertices};
+    TypeParam model;
+    buildAndReload(model, grid.mesh);
+    for (const PhVec3& vertex : grid.vertices) {
+        const PhVec3 onEdge = vertex + kAxisX * 0.5f;
+        for (const PhVec3& target : {vertex, onEdge}) {
+            for (const PhVec3& way : {kAxisY, PhVec3(0.6f, 0.8f, 0), PhVec3(-1, 3, 2).unit()})
+                expectRayQuery(model, {.ray = {target + way * 10, -way}, .maxDistance = 20});
+        }
+    }
+}
+
+TYPED_TEST(Models, LetRaysThroughTheDeepestTrees) {
+    Soup soup(240);
+    for (const auto& [a, b, c] : soup.triangles) {
+        const float size = std::ldexp(1.0f, static_cast<int>(a) / 3 - 120);
+        for (const uint32_t corner : {a, b, c}) soup.vertices[corner] *= size;
+    }
+    TypeParam model;
+    buildAndReload(model, soup.mesh, {.tree = {.rules = SplitRule::kLongestExtent}});
+    RandomGeometry random;
+    for (int i = 0; i < 100; ++i)
+        expectRayQuery(model, {.ray = {random.point(), random.direction()}, .sides = TriangleSides::kBoth});
 }
 
 TYPED_TEST(Models, FindAFlatMeshAtAnyHeightWhenQuantized) {
