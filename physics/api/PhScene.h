@@ -73,6 +73,7 @@ public:
 
     // Actors.
 
+    /// Null, with a report, for a description that is not valid, and when the scene is full: it takes 65,534 shapes.
     virtual PhActor* createActor(const PhActorDesc& desc) = 0;
     virtual void releaseActor(PhActor& actor) = 0;
     /// In order of creation, except that the last actor takes the place of a released one.

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "physics/dynamics/context/SimReports.h"
-
 namespace ph {
 
 SimBroadPhasePairMap::SimBroadPhasePairMap() {
@@ -19,7 +17,7 @@ void SimBroadPhasePairMap::addBox(SimBoxIndex box) {
 void SimBroadPhasePairMap::releaseBox(SimBoxIndex box) {
     CellIndex cell = std::exchange(chainHeads[box], kNoCell);
     while (cell != kNoCell) {
-        for (uint32_t slot = cell * kCellSlots; slot < (cell + 1u) * kCellSlots; ++slot) {
+        for (uint32_t slot = cell * kCellSlots; slot < (cell + 1) * kCellSlots; ++slot) {
             drop(slot);
             recycle.clear(slot);
         }
@@ -30,7 +28,7 @@ void SimBroadPhasePairMap::releaseBox(SimBoxIndex box) {
 void SimBroadPhasePairMap::beginUpdate() {
     constexpr uint32_t kAllSlots = (1u << kCellSlots) - 1;
     recycle.forEach([this](uint32_t slot) {
-        const auto cell = static_cast<CellIndex>(slot / kCellSlots);
+        const CellIndex cell = slot / kCellSlots;
         if (vacant.nibble(cell * kCellSlots) == kAllSlots) recycleCell(cell);
     });
     recycle = deleted;
@@ -53,13 +51,7 @@ void SimBroadPhasePairMap::addPair(SimBoxIndex a, SimBoxIndex b) {
     if (inB.vacant != kNoSlot) return occupy(inB.vacant, a);
 
     if (inB.length < inA.length) std::swap(a, b);
-    if (const CellIndex cell = attachCell(a); cell != kNoCell) {
-        occupy(cell * kCellSlots, b);
-    } else if (!std::exchange(overflowReported, true)) {
-        SimReportInternalError(
-            "Too many pairs created, new pairs will be ignored. This is perhaps due to an excessive number of objects "
-            "created at one location.");
-    }
+    occupy(attachCell(a) * kCellSlots, b);
 }
 
 void SimBroadPhasePairMap::removePair(SimBoxIndex a, SimBoxIndex b) {
@@ -115,11 +107,9 @@ SimBroadPhasePairMap::CellIndex SimBroadPhasePairMap::attachCell(SimBoxIndex box
     CellIndex cell = firstFreeCell;
     if (cell != kNoCell) {
         firstFreeCell = cells[cell].next;
-    } else if (cells.size() < kMaxCells) {
+    } else {
         cell = static_cast<CellIndex>(cells.size());
         cells.emplace_back();
-    } else {
-        return kNoCell;
     }
 
     cells[cell] = {.next = std::exchange(chainHeads[box], cell), .owner = box};

@@ -53,10 +53,9 @@ public:
     }
 
 private:
-    using CellIndex = uint16_t;
+    using CellIndex = uint32_t;
 
     static constexpr uint32_t kCellSlots = 4;
-    static constexpr uint32_t kMaxCells = 0xFFFF;
 
     /// Cell 0 is never used, so that its index and its first slot can stand for "none".
     static constexpr CellIndex kNoCell = 0;
@@ -87,7 +86,6 @@ private:
     LowArray<Cell> cells;
     LowArray<CellIndex> chainHeads;  ///< By box.
     CellIndex firstFreeCell = kNoCell;
-    bool overflowReported = false;
 
     LowBitMap current;   ///< Slots whose pair overlaps now.
     LowBitMap previous;  ///< `current` as the last update left it.

@@ -157,11 +157,13 @@ TEST_F(Context, TimesEachPhaseSinceTheLastReading) {
     for (const DynProfileZone& zone : zones) EXPECT_EQ(zone.microseconds, 0u) << zone.name;
 }
 
-TEST_F(Context, ReportsAFullPairMapOnce) {
+TEST_F(Context, LosesNoPairOfAHugeHeap) {
+    constexpr uint32_t kVolumes = 800;
     const LowWorld world;
-    for (uint32_t group = 0; group < 800; ++group) DynVolumeCreate(world.context, {.group = group});
+    for (uint32_t group = 0; group < kVolumes; ++group) DynVolumeCreate(world.context, {.group = group});
     world.run(1);
-    EXPECT_THAT(reports, testing::ElementsAre(testing::HasSubstr("Too many pairs created")));
+    EXPECT_EQ(DynBroadPhaseGetOverlapCount(world.context, DynOverlapList::kCreated), kVolumes * (kVolumes - 1) / 2);
+    EXPECT_THAT(reports, testing::IsEmpty());
 }
 
 TEST_F(Context, ASteadyStepAllocatesNothing) {
