@@ -60,7 +60,7 @@ struct LowContactMethodContext {
     float skinWidths = 0;     ///< The sum of the two. Thin solids lie less deep.
     /// The direction of gravity while the two are slow enough to come to rest in each other; else zero.
     PhVec3 settling{};
-    /// Nothing for a solid that was sent there or put into another loose one, nor for two that pass through each other.
+    /// Nothing for a solid that has jumped there, nor for two that pass through each other.
     std::optional<LowMotion> motion{};
 };
 

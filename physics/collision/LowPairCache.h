@@ -55,7 +55,6 @@ struct LowConvexMeshCacheBlock {
 
 /// A point of a solid near a mesh, in the mesh's frame.
 struct LowMeshPassagePoint {
-    PhVec3 place{};   ///< Where it was when last looked for.
     PhVec3 front{};   ///< Where it was in front of the mesh a little earlier, or is to be if it has come through.
     PhVec3 former{};  ///< Where it was before the last step, or was to be.
     bool known = false;

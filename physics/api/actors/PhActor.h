@@ -41,7 +41,8 @@ public:
     virtual std::span<PhShape* const> getShapes() const = 0;
     uint32_t getNbShapes() const { return static_cast<uint32_t>(getShapes().size()); }
 
-    // Pose. Setting it puts the actor there at once, and wakes it. A static actor moves too, with a warning.
+    // Pose. Setting it puts the actor there at once, and wakes it. Its velocity stays, it carries nothing along, and
+    // what it then lies in is parted from it without a push. A static actor moves too, with a warning.
 
     virtual void setGlobalPose(const PhMat34& pose) = 0;
     virtual void setGlobalPosition(const PhVec3& position) = 0;

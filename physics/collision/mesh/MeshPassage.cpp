@@ -10,8 +10,6 @@ namespace {
 
 /// As a share of the rest depth.
 constexpr float kNearness = 0.1f;
-/// In skin widths. A mesh that a script moves farther at once was put elsewhere, and lifts nothing.
-constexpr float kLongestJump = 12;
 /// Two triangles whose normals have a smaller cosine are the two sides of a sheet, if with a slight bend.
 constexpr float kSheetCosine = -0.9f;
 
@@ -26,11 +24,8 @@ void MeshPassages::add(const MeshPassage& passage) {
 
 MeshPassages MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
-    const float longestWay = halfThickness + motion.length() + kLongestJump * context.skinWidths;
-    const bool wasPutHere = !context.motion || (point - memory.place).lengthSquared() > square(longestWay);
     const PhVec3 before = point - motion;
-    if (!memory.known || wasPutHere) memory = {.front = before, .former = before, .known = true};
-    memory.place = point;
+    if (!memory.known || !context.motion) memory = {.front = before, .former = before, .known = true};
     const PhVec3 belonged = memory.former - aside;
     memory.former = memory.isBehind ? memory.front : before;
     if (!overshoot.isZero()) memory.front = before - overshoot;

@@ -227,7 +227,8 @@ void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
 
 void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch) {
     const DynManagerDesc& settings = manager->settings;
-    const bool hasFriction = settings.staticFriction > 0 || settings.dynamicFriction > 0;
+    const bool hasFriction =
+        (settings.staticFriction > 0 || settings.dynamicFriction > 0) && !manager->partsWithoutFriction();
     auto& run = manager->beginRun<SimPatch>(context, settings.dominance0, settings.dominance1);
     run.normal = toFloat4(patch.worldNormal);
     for (size_t i = 0; i < run.anchors.size(); ++i) {

@@ -48,6 +48,8 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         // A target velocity can be stored in a manager's contact, but only contact constraints act on one.
         contact.targetVelocity = {};
         if (contact.maxImpulse != 0) isPassing = false;
+        if (manager->partsWithoutFriction())
+            contact.staticFriction = contact.staticFrictionV = contact.dynamicFriction = contact.dynamicFrictionV = 0;
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
         row.maxPartingSpeed = manager->getMaxPartingSpeed(context.step);
         const float contactDistance = manager->settings.contactDistance;

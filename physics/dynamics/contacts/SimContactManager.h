@@ -43,6 +43,9 @@ public:
     /// Whether one of the two was just put elsewhere, and is deep in the other there. They are parted in this
     /// step.
     bool partsAtOnce() const { return isPutDeep; }
+    /// That presses far harder than any weight. With friction, who is put into a wall as he falls would stick to it.
+    /// But a door on a hinge needs the hold, as it cannot just give way.
+    bool partsWithoutFriction() const { return isPutDeep && isFree(getAtom0()) && isFree(getAtom1()); }
 
     /// Whether the two have just met, or were at a seam before, so that `SimSeam` must see their contacts.
     bool mayBeAtSeam() const { return isNearSeam; }
@@ -90,6 +93,7 @@ private:
     /// Whether one of the two was put elsewhere since the last step.
     bool wasPut() const { return bodyShape0->wasPut() || bodyShape1->wasPut(); }
     bool isDeep() const;
+    static bool isFree(const SimBodyAtom* atom) { return !atom || atom->constraints.empty(); }
     bool hasJumped(const PhVec3& way) const;
     bool hasGrown() const;
     /// Which of the two is pushed by the other.

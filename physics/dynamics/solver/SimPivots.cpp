@@ -99,7 +99,6 @@ void SimPivots::slowParting(SimRowStream& runs, size_t first, const SimStepSetti
         constexpr float kHeldEase = 0.02f;
         patch.isHeld0 = patch.pair.side0.isPushed && ease0 < kHeldEase;
         patch.isHeld1 = patch.pair.side1.isPushed && ease1 < kHeldEase;
-        // What a script pushes with still pushes as fast.
         patch.maxPartingSpeed -= SimMaxPartingSpeed(step, patch.contactDistance) * (1 - std::max(ease0, ease1));
     }
     anchors.clear();

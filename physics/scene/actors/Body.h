@@ -263,7 +263,6 @@ private:
     PhQuat dozeOrientation;  ///< From which the body has turned since it last moved.
     StepState step;
     PhBodyFlags bodyFlags;
-    bool isNew = true;       ///< It has not been in a step yet, so being put elsewhere is no way.
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told, like the next.
@@ -273,6 +272,7 @@ private:
     PhPose massLocalPose;
     uint32_t massPoseStamp = 0;
     DynAcceleration sentAcceleration;
+    bool isNew = true;        ///< It has not been in a step yet, so being put elsewhere is no way.
     bool sentForces = false;  ///< Whether that was more than gravity.
     PendingForces pendingForces;
     std::optional<int32_t> sleepRequestStamp;  ///< The step at which the user put the body to sleep.

@@ -58,6 +58,8 @@ void NPhaseCore::onOverlapCreated(Shape& a, Shape& b) {
         a.getActor().setActive(true);
         b.getActor().setActive(true);
     }
+    if (a.isArriving() && b.getBody()) b.getBody()->wakeIfDynamic();
+    if (b.isArriving() && a.getBody()) a.getBody()->wakeIfDynamic();
     if (usesUserFilter(a, b)) {
         queueUserActorPairFilter({&a, &b, nullptr});
     } else {

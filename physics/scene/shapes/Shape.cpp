@@ -76,6 +76,7 @@ void Shape::updateLowLevelPose() {
 
 void Shape::setLocalPose(const PhPose& pose) {
     localPose = pose;
+    if (body == nullptr) arrivalStamp = getScene().getStepStamp();
     refreshGlobalPose();
     updateLowLevelPose();
     invalidateBounds();
@@ -133,11 +134,15 @@ bool Shape::isTouchingDynamicBody() const {
     });
 }
 
+bool Shape::isArriving() const {
+    return arrivalStamp == getScene().getStepStamp() && !isTrigger();
+}
+
 void Shape::wakeWhatTouches() const {
     for (const ElementInteraction* interaction : interactions) {
         if (!isShapePair(interaction->getType())) continue;
         Body* other = interaction->getOtherShape(*this).getBody();
-        if (other != nullptr && static_cast<const ShapeInstancePair*>(interaction)->isTouching())
+        if (other != nullptr && (isArriving() || static_cast<const ShapeInstancePair*>(interaction)->isTouching()))
             other->wakeIfDynamic();
     }
 }

@@ -230,6 +230,9 @@ public:
     void invalidateBounds();
     void updateLowLevelPose();
 
+    /// Whether its static actor was moved since the last step. Then it may be in what sleeps there.
+    bool isArriving() const;
+
     /// Of the same actor. To be set before this shape is released, so that reports take the two for one.
     void setSuccessor(Shape& shape) { successor = &shape; }
     Shape* getSuccessor() const { return successor; }
@@ -322,6 +325,7 @@ private:
     uint32_t shapeId;
 
     PhPose localPose;
+    int32_t arrivalStamp = -1;  ///< See `isArriving`.
     mutable PhMat34 globalPose;
     mutable uint32_t globalPoseStamp = 0;  ///< The body's pose stamp that `globalPose` was computed for.
 

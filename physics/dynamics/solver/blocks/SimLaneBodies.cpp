@@ -7,8 +7,7 @@ namespace {
 
 constexpr DynInverseMass kImmovable;
 /// How much of what would turn a body is met by its bearings. Were it all, a joint that holds the same axis would make
-/// much of rounding errors, and a script that keeps a body upright would have nothing left to do by which to tell that
-/// it goes on.
+/// much of rounding errors.
 constexpr float kHeldShare = 0.99f;
 
 /// rotation * diag(moments) * transpose(rotation), which is symmetric.

@@ -67,8 +67,8 @@ TEST_P(Moving, LiftsAndPushesWhatIsInItsWayAndOnlyGivesItASpeedIfItMoves) {
     PhActor& marble = addBody({1, 2.6f, 0}, PhSphereShapeDesc(0.05f));
     PhActor& pushed = addBody({11, kRestHeight, 0}, kUnitBox);
     PhActor& guest = addBody({21, kRestHeight, -0.7f}, kUnitBox);
-    run(20);
-    for (PhActor* body : {&crate, &marble, &pushed, &guest}) body->wakeUp(10);
+    run(200);
+    ASSERT_TRUE(guest.isSleeping());
     for (int half = 0; half < 2; ++half) {
         goOn(0.5f, {&lift}, kAxisY * kSpeed);
         for (const PhActor* rider : {&crate, &marble}) {
@@ -83,6 +83,15 @@ TEST_P(Moving, LiftsAndPushesWhatIsInItsWayAndOnlyGivesItASpeedIfItMoves) {
     }
     if (way == Way::kMoved) return;
     EXPECT_LT(guest.getLinearVelocity().length(), kSpeed / 2);  // It leans on the door, and would slip down.
+}
+
+TEST_P(Moving, PressesNothingThroughAWall) {
+    if (way == Way::kPutStatic) return;  // To the solver it is a part of the wall.
+    addStatic({3, 1, 0}, PhBoxShapeDesc({0.1f, 1, 2}));
+    PhActor& piston = add({0, 0.5f, 0}, PhBoxShapeDesc({0.5f, 0.4f, 0.5f}));
+    const PhActor& crate = addBody({1.5f, kRestHeight, 0}, kUnitBox);
+    goOn(1.8f, {&piston}, kAxisX * kSpeed);
+    EXPECT_LT(crate.getGlobalPosition().x, 2.6f);
 }
 
 INSTANTIATE_TEST_SUITE_P(AtEveryRate, Moving,
@@ -115,6 +124,16 @@ TEST_F(Putting, LeavesABodyItsVelocityAndPartsItAtOnceFromWhatItIsIn) {
             scene->releaseActor(hero);
         }
     }
+
+    // Nor does he stick to the wall as he falls.
+    scene->setGravity({0, -kGravity, 0});
+    addStatic({3, 100, 0}, PhBoxShapeDesc({0.2f, 50, 2}));
+    PhActor& hero = addBody({2.3f, 100, 0}, kUnitBox);
+    for (int step = 0; step < 50; ++step) {
+        hero.setGlobalPosition(hero.getGlobalPosition() + kAxisX * 0.06f);
+        run(1);
+    }
+    EXPECT_NEAR(hero.getGlobalPosition().y, 95, 0.2f);
 }
 
 TEST_F(Putting, DoesTheSameTheFirstAndTheHundredthTime) {
