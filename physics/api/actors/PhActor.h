@@ -10,8 +10,8 @@ namespace ph {
 /// One rigid thing of a scene. It is static, or dynamic, for life; a dynamic one is kinematic while it has
 /// `PhBodyFlag::kKinematic`. See `PhActorDesc` and `BodyDescriptor` for the properties.
 ///
-/// What only makes sense for a body is refused on a static actor, unless a comment says otherwise. Vectors are in
-/// world space unless their name says "local".
+/// What only makes sense for a body is refused on a static actor, unless a comment says otherwise, and so is a pose, a
+/// velocity or a force that is not finite. Vectors are in world space unless their name says "local".
 class PhActor {
 public:
     virtual PhScene& getScene() const = 0;

@@ -55,6 +55,7 @@ TEST_F(Memory, BodiesWithSenselessNumbersDoNotDisturbTheRest) {
         crushed.getShapes()[0]->is<PhBoxShape>()->setDimensions(PhVec3(value));
         crushed.moveGlobalPosition(PhVec3(value));
     }
+    EXPECT_EQ(log.take().size(), 6u) << "what is not finite is refused";
     run(30);
     scene->raycastAnyShape({{0, 9, 0}, -kAxisY});
     for (PhActor* actor : broken) scene->releaseActor(*actor);

@@ -118,6 +118,7 @@ std::span<PhShape* const> ApiActor::getShapes() const {
 
 template <class Place>
 void ApiActor::teleport(Operation operation, const PhMat34& staticPose, Place place) {
+    if (!areFinite(operation, staticPose)) return;
     if (isDynamic()) {
         return disturbBody(operation, Needs::kBody, [&](Body& body) {
             place(body);
@@ -171,21 +172,27 @@ PhQuat ApiActor::getGlobalOrientationQuat() const {
 }
 
 void ApiActor::moveGlobalPose(const PhMat34& pose) {
-    disturbBody("moveGlobalPose", Needs::kKinematicBody, [&](Body& body) { body.moveGlobalPose(toRigidPose(pose)); });
+    if (areFinite("moveGlobalPose", pose))
+        disturbBody("moveGlobalPose", Needs::kKinematicBody,
+                    [&](Body& body) { body.moveGlobalPose(toRigidPose(pose)); });
 }
 
 void ApiActor::moveGlobalPosition(const PhVec3& position) {
-    disturbBody("moveGlobalPosition", Needs::kKinematicBody, [&](Body& body) { body.moveGlobalPosition(position); });
+    if (areFinite("moveGlobalPosition", position))
+        disturbBody("moveGlobalPosition", Needs::kKinematicBody,
+                    [&](Body& body) { body.moveGlobalPosition(position); });
 }
 
 void ApiActor::moveGlobalOrientation(const PhMat33& orientation) {
-    disturbBody("moveGlobalOrientation", Needs::kKinematicBody,
-                [&](Body& body) { body.moveGlobalOrientation(orientation.toQuat().unit()); });
+    if (areFinite("moveGlobalOrientation", orientation))
+        disturbBody("moveGlobalOrientation", Needs::kKinematicBody,
+                    [&](Body& body) { body.moveGlobalOrientation(orientation.toQuat().unit()); });
 }
 
 void ApiActor::moveGlobalOrientationQuat(const PhQuat& orientation) {
-    disturbBody("moveGlobalOrientationQuat", Needs::kKinematicBody,
-                [&](Body& body) { body.moveGlobalOrientation(orientation); });
+    if (areFinite("moveGlobalOrientationQuat", orientation))
+        disturbBody("moveGlobalOrientationQuat", Needs::kKinematicBody,
+                    [&](Body& body) { body.moveGlobalOrientation(orientation); });
 }
 
 void ApiActor::raiseActorFlag(PhActorFlags flags) {

@@ -144,6 +144,14 @@ private:
 
     WriteLockGuard lockForWriting(Operation operation) const;
 
+    /// Refuses the operation unless all its vectors, rotations or poses are finite.
+    template <class... Values>
+    static bool areFinite(Operation operation, const Values&... values) {
+        const bool finite = (values.isFinite() && ...);
+        if (!finite) reportRefusal("Actor", operation, "All numbers must be finite!");
+        return finite;
+    }
+
     /// Runs `edit(body)` under the write lock, if the actor is of the right kind.
     template <class Edit>
     void editBody(Operation operation, Needs needs, Edit edit) {

@@ -28,11 +28,14 @@ void ApiActor::changeAngularVelocity(Body& body, const PhVec3& velocity) {
 }
 
 void ApiActor::setLinearVelocity(const PhVec3& velocity) {
-    editBody("setLinearVelocity", Needs::kSimulatedBody, [&](Body& body) { changeLinearVelocity(body, velocity); });
+    if (areFinite("setLinearVelocity", velocity))
+        editBody("setLinearVelocity", Needs::kSimulatedBody, [&](Body& body) { changeLinearVelocity(body, velocity); });
 }
 
 void ApiActor::setAngularVelocity(const PhVec3& velocity) {
-    editBody("setAngularVelocity", Needs::kSimulatedBody, [&](Body& body) { changeAngularVelocity(body, velocity); });
+    if (areFinite("setAngularVelocity", velocity))
+        editBody("setAngularVelocity", Needs::kSimulatedBody,
+                 [&](Body& body) { changeAngularVelocity(body, velocity); });
 }
 
 PhVec3 ApiActor::getLinearVelocity() const {
@@ -44,12 +47,14 @@ PhVec3 ApiActor::getAngularVelocity() const {
 }
 
 void ApiActor::setLinearMomentum(const PhVec3& momentum) {
+    if (!areFinite("setLinearMomentum", momentum)) return;
     editBody("setLinearMomentum", Needs::kBody, [&](Body& body) {
         changeLinearVelocity(body, clampComponents(momentum * body.getInverseMass(), kMaxFloat / 2));
     });
 }
 
 void ApiActor::setAngularMomentum(const PhVec3& momentum) {
+    if (!areFinite("setAngularMomentum", momentum)) return;
     editBody("setAngularMomentum", Needs::kSimulatedBody, [&](Body& body) {
         const PhMat33 inverseInertia = worldTensor(body, body.getInverseInertia());
         const float limit = kMaxFloat / std::max(inverseInertia.determinant(), 1.0f);
@@ -87,6 +92,7 @@ PhVec3 ApiActor::getLocalPointVelocity(const PhVec3& point) const {
 
 void ApiActor::applyForce(Operation operation, Space space, const PhVec3& force, const PhVec3& torque, PhForceMode mode,
                           bool wake) {
+    if (!areFinite(operation, force, torque)) return;
     const auto apply = [&](Body& body) {
         const PhQuat toWorld = space == Space::kActor ? body.getGlobalOrientation() : PhQuat();
         body.addForceAndTorque(toWorld.rotate(force), toWorld.rotate(torque), mode);
@@ -97,6 +103,7 @@ void ApiActor::applyForce(Operation operation, Space space, const PhVec3& force,
 
 void ApiActor::applyForceAtPoint(Operation operation, Space forceSpace, const PhVec3& force, Space pointSpace,
                                  const PhVec3& point, PhForceMode mode, bool wake) {
+    if (!areFinite(operation, force, point)) return;
     const auto apply = [&](Body& body) {
         const PhPose& pose = body.getGlobalPose();
         body.addForceAtPos(forceSpace == Space::kActor ? pose.rotate(force) : force,

@@ -378,6 +378,26 @@ TEST_F(Actors, RefusalsNameTheCallAndChangeNothing) {
     EXPECT_EQ(scene->getTotalNbShapes(), 4u);
 }
 
+TEST_F(Actors, NoNumberThatIsNoneGetsIntoTheWorld) {
+    const PhVec3 bad(0, NAN, 0);
+    PhActor& wall = addStatic({}, kUnitBox);
+    PhActor& door = addKinematic({2, 0, 0}, kUnitBox);
+    PhActor& ball = addBody({4, 0, 0}, kUnitBall);
+    expectRefusals({
+        {[&] { wall.setGlobalPosition(bad); }, "Actor::setGlobalPosition: All numbers must be finite!"},
+        {[&] { ball.setGlobalPose({{}, bad}); }, "Actor::setGlobalPose: All numbers must be finite!"},
+        {[&] { ball.setGlobalOrientationQuat({bad, 1}); },
+         "Actor::setGlobalOrientationQuat: All numbers must be finite!"},
+        {[&] { door.moveGlobalPosition(bad); }, "Actor::moveGlobalPosition: All numbers must be finite!"},
+        {[&] { ball.setLinearVelocity(bad); }, "Actor::setLinearVelocity: All numbers must be finite!"},
+        {[&] { ball.setAngularMomentum(bad); }, "Actor::setAngularMomentum: All numbers must be finite!"},
+        {[&] { ball.addTorque(bad); }, "Actor::addTorque: All numbers must be finite!"},
+        {[&] { ball.addForceAtPos(kAxisX, bad); }, "Actor::addForceAtPos: All numbers must be finite!"},
+    });
+    run(5);
+    for (const PhActor* actor : {&wall, &door, &ball}) EXPECT_TRUE(actor->getGlobalPose().isFinite());
+}
+
 TEST_F(Actors, AKinematicOneArrivesAtAWholePoseInOneStep) {
     PhActor& lift = addKinematic({0, 5, 0}, kUnitBox);
     lift.moveGlobalPose({PhMat33::fromColumns(kAxisY, -kAxisX, kAxisZ), {1, 6, 0}});
