@@ -47,6 +47,8 @@ public:
     /// But a door on a hinge needs the hold, as it cannot just give way.
     bool partsWithoutFriction() const { return isPutDeep && isFree(getAtom0()) && isFree(getAtom1()); }
 
+    bool canBothMove() const { return inverseMassOf(getAtom0()) != 0 && inverseMassOf(getAtom1()) != 0; }
+
     /// Whether the two have just met, or were at a seam before, so that `SimSeam` must see their contacts.
     bool mayBeAtSeam() const { return isNearSeam; }
 
@@ -99,6 +101,8 @@ private:
     /// Which of the two is pushed by the other.
     const SimBodyAtom* getLoad() const;
     const SimBodyShape& getCarrier() const { return getLoad() == getAtom1() ? *bodyShape0 : *bodyShape1; }
+
+    static float inverseMassOf(const SimBodyAtom* atom) { return atom ? atom->inverseMass.mass : 0; }
 
     const SimBodyShape* bodyShape0 = nullptr;
     const SimBodyShape* bodyShape1 = nullptr;

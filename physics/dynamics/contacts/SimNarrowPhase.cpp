@@ -104,6 +104,7 @@ void SimNarrowPhase::update() {
         for (const uint32_t index : changed) {
             SimContactManager& manager = managers[index];
             if (manager.update(thread, pull)) thread.touchChanges.set(index);
+            if (manager.canBothMove()) continue;  // Seams are between the pieces of a level.
             const SimSeam seam(manager, thread, pull.direction);
             if (manager.mayBeAtSeam() || manager.isLoadBehind() || (manager.hasSlidIn() && seam.leadsDown()) ||
                 seam.leadsAside()) {

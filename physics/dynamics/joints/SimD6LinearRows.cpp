@@ -76,15 +76,6 @@ void SimD6LinearRows::addLimit() const {
     }
 }
 
-/// The rail is side 0's, and may tilt with it. If it cannot, it may as well be the heavier side's, which then carries
-/// the lighter one where that is.
-bool SimD6LinearRows::isCarriedBySide1() const {
-    const SimBodyAtom* atom0 = rows.owner.getAtom0();
-    const SimBodyAtom* atom1 = rows.owner.getAtom1();
-    const float inverseMass1 = atom1 ? atom1->inverseMass.mass : 0;
-    return rows.layout.lockedAngularCount == 3 && atom0 && atom0->inverseMass.mass > inverseMass1;
-}
-
 /// Whether the anchors are farther apart than either body reaches when it swings.
 bool SimD6LinearRows::isTorn(const SimSolverPair& pair) const {
     return offset.length() > std::min(pendulumLength(pair.side0, arm0), pendulumLength(pair.side1, arm1));
@@ -93,11 +84,9 @@ bool SimD6LinearRows::isTorn(const SimSolverPair& pair) const {
 void SimD6LinearRows::addLocks() const {
     // Once an anchor has slid away, both sides are pushed at one point. Else the two pushes would make a torque.
     const bool slides = rows.layout.lockedLinearCount < 3;
-    const bool actsAtAnchor0 = slides && isCarriedBySide1();
-    const PhVec3 pushedArm0 = slides && !actsAtAnchor0 ? arm0ToAnchor1() : arm0;
-    const PhVec3 pushedArm1 = actsAtAnchor0 ? arm1ToAnchor0() : arm1;
-    SimLock& lock = rows.lockAnchors(pushedArm0, pushedArm1);
-    SimSteadyLink(lock.pair, pushedArm0, pushedArm1, rows.lockImpulses.linear, rows.context.step);
+    const PhVec3 pushedArm0 = slides ? arm0ToAnchor1() : arm0;
+    SimLock& lock = rows.lockAnchors(pushedArm0, arm1);
+    SimSteadyLink(lock.pair, pushedArm0, arm1, rows.lockImpulses.linear, rows.context.step);
     // What is torn apart is drawn together without turning anybody. Else the links of a chain would turn too far in
     // every step, and whirl about for good. Those that a heavy load stretches are harder to turn by now, and not torn.
     const bool torn = !slides && isTorn(lock.pair);

@@ -21,7 +21,6 @@ public:
 private:
     /// Of frame 0, in the world.
     PhVec3 axis(int index) const { return atomRotation0 * rows.joint.frame0.rotate(PhVec3::unitAxis(index)); }
-    bool isCarriedBySide1() const;
     bool isTorn(const SimSolverPair& pair) const;
     PhVec3 arm0ToAnchor1() const { return arm0 + offset; }
     PhVec3 arm1ToAnchor0() const { return arm1 - offset; }
