@@ -29,7 +29,7 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     const bool isRigid = properties.spring == FLT_MAX && properties.damping <= 0;
     if (properties.carriesLoad) {
         row.carriesLoad = true;
-        context.hasArm |= row.isAngular || lastAxis.isZero();
+        context.island.hasArm |= row.isAngular || lastAxis.isZero();
         if (!axis.isZero()) row.startImpulse = last.borne * dot(lastAxis, axis) / axis.lengthSquared();
     }
     lastAxis = axis;

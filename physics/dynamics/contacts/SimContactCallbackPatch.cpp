@@ -16,6 +16,8 @@
 namespace ph {
 namespace {
 
+/// By how much the depth of what is held may change in a step, for each unit of the depth that is noticeable.
+constexpr float kHeldShare = 0.15f;
 /// Cosine of the angle, about 2.6 degrees, within which two normals count as one.
 constexpr float kSameNormal = 0.999f;
 /// The same for how far a normal can turn in a step, about 25 degrees.
@@ -251,9 +253,19 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
 
     LowContactPoint least{};
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
-        ContactGroup& group = groups[index];
 #pragma GCC unroll 4
-        for (const LowContactPoint& point : group.points) least = minimum(least, point);
+        for (const LowContactPoint& point : groups[index].points) least = minimum(least, point);
+    }
+    const float depth = -least[3];
+    const float change = std::fabs(depth - std::exchange(patch.depth, depth));
+    const float noticeable = SimNoticeableDepth(settings.contactDistance, context.step.dt);
+    run.isDeep = depth - settings.contactDistance > noticeable;
+    run.isHeld = change <= kHeldShare * noticeable;
+    context.island.hasContact = true;
+    context.island.isDeep |= run.isDeep;
+
+    for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
+        ContactGroup& group = groups[index];
         auto& row = context.rows.appendRow<SimPatchGroup>();
         row.points = group.points;
         if (manager->partsAtOnce()) {
@@ -265,9 +277,6 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         row.count = group.count;
         row.impulses = &group.impulses;
     }
-    const float excess = -least[3] - settings.contactDistance;
-    context.settlingPasses =
-        std::max(context.settlingPasses, SimSettlingPasses(excess, settings.contactDistance, context.step.dt));
 }
 
 bool SimContactCallbackPatch::hasPressed() const {

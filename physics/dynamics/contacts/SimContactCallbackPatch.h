@@ -58,6 +58,7 @@ private:
         uint32_t anchorCount = 0;
         float load = 0;        ///< What all its former points applied.
         float olderLoad = 0;   ///< The same a step earlier.
+        float depth = 0;       ///< Of its deepest point in the last step.
         PhVec3 friction{};     ///< What all anchors applied in the last step, in the world.
         bool idle = false;     ///< It had no contacts when rows were last built.
         bool slipped = false;  ///< The solver let an anchor slide, so the anchors must be chosen anew.

@@ -53,8 +53,9 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
         row.maxPartingSpeed = manager->getMaxPartingSpeed(context.step);
         const float contactDistance = manager->settings.contactDistance;
-        context.settlingPasses =
-            std::max(context.settlingPasses, SimSettlingPasses(-row.error, contactDistance, context.step.dt));
+        row.isDeep = -row.error > SimNoticeableDepth(contactDistance, context.step.dt);
+        context.island.hasContact = true;
+        context.island.isDeep |= row.isDeep;
     }
 }
 

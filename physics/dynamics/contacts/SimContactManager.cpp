@@ -81,7 +81,7 @@ bool SimContactManager::hasJumped(const PhVec3& way) const {
 /// Whether it takes more than the usual correction to bring the two to the depth at which they rest.
 bool SimContactManager::isDeep() const {
     const float excess = -callback->getDeepest().separation - settings.contactDistance;
-    return SimSettlingPasses(excess, settings.contactDistance, changes.dt) == kSimPartingPasses;
+    return excess > SimNoticeableDepth(settings.contactDistance, changes.dt);
 }
 
 /// Whether one has just got another size. Where it was, it may have lain in the other with that.

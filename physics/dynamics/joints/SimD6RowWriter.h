@@ -37,7 +37,7 @@ struct SimD6RowWriter {
         row.carriesLoad = true;
         row.startImpulse = (*lastImpulses)[index].borne;
         row.result = &softImpulses[index];
-        context.hasArm |= row.softness == 0 && row.isAngular;
+        context.island.hasArm |= row.softness == 0 && row.isAngular;
     }
 
     /// Lets a row act only to keep its error from going below zero.

@@ -20,9 +20,9 @@ public:
         uint32_t iterationCount;
         uint32_t rowCount;
         SimRowKind kind;
-        uint32_t settlingPasses;  ///< Those of its island.
-        bool isArm;               ///< Whether its island has an arm; see `SimRowContext`.
-        bool isSqueezed;          ///< See `SimBlock`.
+        uint32_t settlingPasses;
+        bool isArm;       ///< Whether its island has an arm; see `SimRowContext`.
+        bool isSqueezed;  ///< See `SimBlock`.
     };
 
     void clear() { entries.clear(); }

@@ -26,6 +26,7 @@ struct SimSolverBody {
     uint8_t frozenTurns = 0;     ///< The atom's.
     float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.
     float fallPerSize = 0;       ///< How far it falls in a step from rest, for each unit of its size.
+    uint8_t partingReach = 0;    ///< How many contacts further the parting of bodies beside it is felt.
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
     uint32_t load = 0;         ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
     PhVec3 givenBack{};        ///< The speed that it got from there.

@@ -7,6 +7,7 @@
 #include <span>
 #include <utility>
 
+#include "physics/dynamics/solver/SimPassCount.h"
 #include "physics/dynamics/solver/blocks/SimContactBlock.h"
 #include "physics/dynamics/solver/blocks/SimLockBlock.h"
 #include "physics/dynamics/solver/blocks/SimPatchBlock.h"
@@ -21,9 +22,8 @@ namespace {
 constexpr uint32_t kBearingPasses = 8;
 constexpr uint32_t kArmPasses = 20;
 constexpr uint32_t kCorrectingPasses = 4;
-/// The least number of all passes for an arm that touches something. With fewer, what is welded of several parts would
-/// bounce off the ground. Deep contacts have passes of their own, and would push a gate out of its post for longer.
-constexpr uint32_t kStruckArmPasses = 8;
+/// It takes so many until a row of crates has come back from what yields.
+constexpr uint32_t kYieldingPasses = 19;
 
 bool isOfJoint(const SimRun& run) {
     return run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
@@ -36,62 +36,35 @@ float fallPerSize(const SimBodyAtom& atom, float dt) {
     return mass > 0 ? atom.acceleration.linear.length() * dt * dt * std::sqrt(ease / (6 * mass)) : 0;
 }
 
-/// The smaller its bricks, the sooner does a wall give way to what the passes leave undone. Those of a metre need no
-/// more than usual. What joints hold is no brick, but a wall on which it leans still needs its passes.
-uint32_t countStackingPasses(std::span<const SimSolverBody> island) {
-    float fall = 0;
-    size_t bodyCount = 0;
-    for (const SimSolverBody& body : island) {
-        if (body.isJointed) continue;
-        fall += body.fallPerSize;
-        ++bodyCount;
-    }
-    if (bodyCount == 0) return 0;
-    const float meanFall = fall / static_cast<float>(bodyCount);
-
-    constexpr float kHarmlessFall = 0.002f;
-    constexpr float kPassesPerFall = 2500;
-    constexpr size_t kMostPasses = 32;
-    constexpr size_t kPassesPerBody = 4;
-    const auto most = static_cast<float>(std::min(kMostPasses, kPassesPerBody * bodyCount));
-    return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFall - kHarmlessFall) * kPassesPerFall)));
-}
-
-/// Towers of five crates and more that were built carelessly would sway for ever with no more passes than usual. Where
-/// most stand on two others, as in a wall of bricks, these hold them up.
-uint32_t countTowerPasses(std::span<const SimSolverBody> island, size_t runCount) {
-    constexpr size_t kLeastHeight = 5;
-    constexpr uint32_t kPasses = 16;
-    const auto bodyCount = static_cast<size_t>(std::ranges::count_if(island, &SimSolverBody::isMovable));
-    return bodyCount >= kLeastHeight && 2 * runCount < 3 * bodyCount ? kPasses : 0;
-}
-
 /// A bearer that counts as heavier than it is needs no fewer passes to hand a blow on.
 void noteBurden(const SimSolverSide& bearer, const SimSolverSide& load) {
     if (!bearer.isPushed || !load.isPushed || load.body->inverseMass.mass == 0) return;
     bearer.body->burden = std::max(bearer.body->burden, bearer.atom->inverseMass.mass / load.body->inverseMass.mass);
 }
 
-/// What is light and holds a heavy body needs more passes than usual. The chain of a wrecking ball would else stretch,
-/// and the stone sink through the arm of a catapult, between its counterweight and its latch.
-uint32_t countBurdenPasses(std::span<const SimSolverBody> island) {
-    constexpr float kLightBurden = 4;
-    constexpr float kPassesPerBurden = 4;
-    constexpr float kMostPasses = 32;
-    float burden = 0;
-    for (const SimSolverBody& body : island) burden = std::max(burden, body.burden);
-    return burden > kLightBurden ? static_cast<uint32_t>(std::min(burden * kPassesPerBurden, kMostPasses)) : 0;
-}
-
-/// In a frame, such as a bridge of bars, joints close loops, and each pass hands its load on by one bar. With no more
-/// passes than a chain needs, it would sink like one.
-uint32_t countFramePasses(std::span<const SimSolverBody> island, size_t jointCount, size_t runCount) {
-    constexpr size_t kPassesPerLoop = 8;
-    constexpr size_t kMostRuns = 16000;  // In all passes. A net has hundreds of loops, and a bridge may bear a crowd.
-    size_t bodyCount = 0;
-    for (const SimSolverBody& body : island) bodyCount += body.isJointed && body.isMovable;
-    if (jointCount < bodyCount + 2) return 0;
-    return static_cast<uint32_t>(std::min((jointCount - bodyCount) * kPassesPerLoop, kMostRuns / runCount));
+/// Only what is near feels that bodies are parted. In a pile, those that are as deep as they were are held so by their
+/// load, and do not part. Returns whether any do.
+bool reachOut(SimRowStream& runs, size_t start, bool isPile) {
+    constexpr uint8_t kReach = 3;
+    bool isAnyParting = false;
+    for (size_t offset = start; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
+        const auto& run = runs.at<SimRun>(offset);
+        if (!run.isDeep || (isPile && run.isHeld)) continue;
+        isAnyParting = true;
+        for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) {
+            if (side.body->isMovable) side.body->partingReach = kReach;
+        }
+    }
+    for (int hop = 1; isAnyParting && hop < kReach; ++hop) {
+        for (size_t offset = start; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
+            const auto& [side0, side1, threshold] = runs.at<SimRun>(offset).pair;
+            uint8_t& reach0 = side0.body->partingReach;
+            uint8_t& reach1 = side1.body->partingReach;
+            if (reach0 + 1 < reach1 && side0.body->isMovable) reach0 = reach1 - 1;
+            if (reach1 + 1 < reach0 && side1.body->isMovable) reach1 = reach0 - 1;
+        }
+    }
+    return isAnyParting;
 }
 
 bool isSinglePoint(const SimRun& run) {
@@ -113,8 +86,9 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     mostIterations = 0;
     firstBody = 0;
     bearingPasses = 0;
-    settlingPasses = mostSettlingPasses = 0;
-    hasArm = hasUnmovable = hasSqueezed = false;
+    mostSettlingPasses = 0;
+    island = {};
+    hasUnmovable = hasSqueezed = false;
     blocks.clear();
 }
 
@@ -135,7 +109,6 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     bool hasJoint = false;
     size_t jointCount = 0;
     size_t runCount = 0;
-    const bool hasContact = settlingPasses > 0;
     if (hasUnmovable) pushers.clear();
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
@@ -146,46 +119,46 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
         noteBurden(run.pair.side0, run.pair.side1);
         noteBurden(run.pair.side1, run.pair.side0);
-        if (hasContact) pivots.add(run);
+        if (island.hasContact) pivots.add(run);
     }
-    if (hasJoint && hasContact) pivots.slowParting(runs, islandStart, step);
+    if (hasJoint && island.hasContact) pivots.slowParting(runs, islandStart, step);
     for (size_t offset = islandStart; hasUnmovable && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         pushers.add(runs.at<SimRun>(offset), world);
     }
+    const SimIslandShape shape{.bodies = std::span<const SimSolverBody>(bodies).subspan(firstBody),
+                               .runCount = runCount,
+                               .jointCount = jointCount,
+                               .isLoosePile = island.hasContact && !hasJoint,
+                               .isStruckArm = island.hasArm && island.hasContact && !island.isDeep};
+    iterationCount = std::max(iterationCount, SimCountPasses(shape));
+    const bool isParting = island.isDeep && reachOut(runs, islandStart, shape.isLoosePile);
     // Joints have got rid of their corrections already.
-    if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
-    const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
-    iterationCount = std::max(iterationCount, countStackingPasses(island));
-    if (hasContact && !hasJoint) iterationCount = std::max(iterationCount, countTowerPasses(island, runCount));
-    if (hasJoint) {
-        iterationCount =
-            std::max({iterationCount, countBurdenPasses(island), countFramePasses(island, jointCount, runCount)});
-    }
-    if (hasArm && hasContact && settlingPasses == 0) iterationCount = std::max(iterationCount, kStruckArmPasses);
+    const uint32_t calmPasses = shape.isLoosePile ? kSimSettlingPasses : 0;
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
-    if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {
-        iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);
+    if (!isParting && iterationCount > kCorrectingPasses) {
+        iterationCount = std::max(iterationCount - calmPasses, kCorrectingPasses);
     }
 
-    const bool hasYielding = hasUnmovable && pushers.findYielding();
+    const bool hasYielding = hasUnmovable && island.isDeep && pushers.findYielding();
     while (islandStart < runs.size()) {
         auto& run = runs.at<SimRun>(islandStart);
         // A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
-        if (run.size == islandSize && isSinglePoint(run)) {
-            iterationCount = 1;
-            settlingPasses = 0;
-        }
-        if (isOfJoint(run)) bearingPasses = std::max(bearingPasses, hasArm ? kArmPasses : kBearingPasses);
+        const bool isAlone = run.size == islandSize && isSinglePoint(run);
+        if (isAlone) iterationCount = 1;
+        if (isOfJoint(run)) bearingPasses = std::max(bearingPasses, island.hasArm ? kArmPasses : kBearingPasses);
         const bool isSqueezed = hasYielding && !pushers.yields(run);
         hasSqueezed |= isSqueezed;
-        schedule.add(run, islandStart, iterationCount, settlingPasses, hasArm, isSqueezed);
+        const bool feelsParting = run.pair.side0.body->partingReach > 0 || run.pair.side1.body->partingReach > 0;
+        const uint32_t settlingPasses = isAlone ? 0 : (feelsParting ? kSimPartingPasses : calmPasses);
+        mostSettlingPasses = std::max(mostSettlingPasses, settlingPasses);
+        schedule.add(run, islandStart, iterationCount, settlingPasses, island.hasArm, isSqueezed);
         islandStart += run.size;
     }
-    mostSettlingPasses = std::max(mostSettlingPasses, std::exchange(settlingPasses, 0));
-    if (std::exchange(hasArm, false)) {
+    if (island.hasArm) {
         for (size_t i = firstBody; i < bodies.size(); ++i) bodies[i].isOfArm = true;
     }
     firstBody = bodies.size();
+    island = {};
     hasUnmovable = false;
     if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);
 }
@@ -263,9 +236,9 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
     // What a script pushes with yields where there is no room. Else a crate before a hero would go through the
     // wall, or into the next crate. No joint draws it there either, and the ground does not keep it from sliding on.
-    for (uint32_t pass = 0; hasSqueezed && pass < mostSettlingPasses; ++pass) {
-        forEachBlock([pass](auto& block) {
-            if (block.isSqueezed && pass < block.settlingPasses) block.solve(SimSolverPass::kYield);
+    for (uint32_t pass = 0; hasSqueezed && pass < kYieldingPasses; ++pass) {
+        forEachBlock([](auto& block) {
+            if (block.isSqueezed) block.solve(SimSolverPass::kYield);
         });
     }
     for (SimSolverBody& body : bodies) {
@@ -276,9 +249,10 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         body.velocity.linear -= corrections.linear;
         body.velocity.angular -= corrections.angular;
     }
-    for (uint32_t pass = 0; pass < mostSettlingPasses; ++pass) {
-        forEachBlock([pass](auto& block) {
-            if (pass < block.settlingPasses) block.solve(pass == 0 ? SimSolverPass::kConclude : SimSolverPass::kSettle);
+    for (uint32_t left = mostSettlingPasses; left > 0; --left) {
+        forEachBlock([left](auto& block) {
+            if (left > block.settlingPasses) return;
+            block.solve(left == block.settlingPasses ? SimSolverPass::kConclude : SimSolverPass::kSettle);
         });
     }
     forEachBlock([this](auto& block) {

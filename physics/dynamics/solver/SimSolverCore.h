@@ -22,7 +22,7 @@ public:
     SimSolverBody& addBody(const SimBodyAtom& atom);
 
     /// For the constraints of an island, once it has all its bodies.
-    SimRowContext getRowContext() { return {runs, world, step, loadBearing, hangingLoads, settlingPasses, hasArm}; }
+    SimRowContext getRowContext() { return {runs, world, step, loadBearing, hangingLoads, island}; }
 
     /// Makes an island of the rows that were added since the last one.
     void endIsland(uint32_t iterationCount);
@@ -54,8 +54,7 @@ private:
     uint32_t bearingPasses = 0;  ///< The least number for the joints of any island.
     // These are of the island that is being added.
     size_t firstBody = 0;
-    uint32_t settlingPasses = 0;
-    bool hasArm = false;
+    SimIslandNotes island;
     bool hasUnmovable = false;  ///< Whether it has a body that no impulse moves.
     SimPushers pushers;
     SimPivots pivots;

@@ -92,7 +92,7 @@ struct SimBlock : SimRowHeader {
 
     int runCount;  ///< The remaining lanes repeat the last run.
     uint32_t iterationCount;
-    uint32_t settlingPasses;  ///< Those of its islands.
+    uint32_t settlingPasses;  ///< Those after which it keeps no speed of the corrections.
     bool isArm;               ///< Whether they have arms.
     bool isSqueezed;          ///< Whether something yields to these runs; see `SimPushers`.
     Lanes<SimRun> runs;

@@ -25,13 +25,15 @@ struct SimStepSettings {
 /// One or more rows between a pair of bodies, which are solved one after the other.
 struct SimRun : SimRowHeader {
     SimSolverPair pair;
+    bool isDeep = false;  ///< Whether its bodies lie so deep in each other that they are to be parted.
+    bool isHeld = false;  ///< Whether they are as deep as a step before.
 };
 
 /// How many more passes it takes until what touches has lost the speed that the corrections gave it. With fewer, towers
 /// tremble and never fall asleep.
 inline constexpr uint32_t kSimSettlingPasses = 2;
 /// The same where bodies lie so deep in each other that they must be parted, for half a dozen of them in a row.
-inline constexpr uint32_t kSimPartingPasses = 19;
+inline constexpr uint32_t kSimPartingPasses = 10;
 
 /// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
 /// speed at which bodies bounce and the depth at which they rest. Who builds ten times as large takes ten times the
@@ -44,14 +46,21 @@ inline float SimMaxPartingSpeed(const SimStepSettings& step, float contactDistan
         {step.bounceThreshold * -kBouncingShare, contactDistance * kDepthsPerSecond, step.gravity * kSecondsOfFall});
 }
 
-/// For bodies that lie by `excess` deeper in each other than at rest.
-inline uint32_t SimSettlingPasses(float excess, float contactDistance, float dt) {
-    constexpr float kDeepShare = 0.3f;
+/// For the depth of bodies in each other, and its changes. A short step corrects as much as a long one, and so parts
+/// them faster: it must notice less.
+inline float SimNoticeableDepth(float contactDistance, float dt) {
+    constexpr float kShare = 0.3f;
     constexpr float kUsualStep = 0.02f;
-    // A short step corrects as much as a long one, and so parts them faster.
-    const bool isDeep = excess > kDeepShare * contactDistance * std::min(dt / kUsualStep, 1.0f);
-    return isDeep ? kSimPartingPasses : kSimSettlingPasses;
+    return kShare * contactDistance * std::min(dt / kUsualStep, 1.0f);
 }
+
+/// What the constraints of an island tell of it.
+struct SimIslandNotes {
+    bool hasContact = false;
+    bool isDeep = false;  ///< Whether any of its runs is.
+    /// Whether a limit, a motor, a weld or a new joint may have to hold up whatever hangs on it.
+    bool hasArm = false;
+};
 
 /// What a constraint is given to describe its rows with. All their vectors are in world space, unless they say not.
 struct SimRowContext {
@@ -60,9 +69,7 @@ struct SimRowContext {
     const SimStepSettings& step;
     SimLoadBearing& loadBearing;
     SimHangingLoads& hangingLoads;
-    uint32_t& settlingPasses;  ///< The largest number that any contact of the island needs.
-    /// Whether a limit, a motor, a weld or a new joint of the island may have to hold up whatever hangs on it.
-    bool& hasArm;
+    SimIslandNotes& island;
 };
 
 }  // namespace ph
