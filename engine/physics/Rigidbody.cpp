@@ -209,7 +209,7 @@ void Rigidbody::QueueRiders(const Transform& carrier) {
     }
 }
 
-// A lift, a driver or a passenger's hands that touched the truck which carries them would push it along for ever.
+// What a body carries and cannot push away would push it along for ever.
 void Rigidbody::LetCarrierBe(ph::PhActor& rider, const Transform* parent, PPtr<Rigidbody>& carrier) {
     // Flags need shapes on both sides. Whoever gets some later comes here again.
     if (rider.getNbShapes() == 0) return;

@@ -59,11 +59,13 @@ void CharacterController::CheckConsistency() {
 
 void CharacterController::FitSize(const Vector3f& extent) {
     const float width = std::max(extent.x, extent.z);
-    // A ball as wide as a horse is long would reach below its hooves. What is quite flat is a picture, and may stand.
+    // A capsule is never lower than it is wide, so one as wide as a long model would reach below its feet. What has no
+    // height at all may.
     const float radius = extent.y > 0 ? std::min(width, extent.y) : width;
     SetRadius(radius);
     SetHeight(2 * extent.y);
-    // What it leaves out is a dragon's tail, not its body. Round the middle of both it would swing as the dragon turns.
+    // It stands as near to the transform as the model lets it. In the middle of a long model it would swing round as
+    // that turns.
     const auto getNearer = [radius](float center, float halfLength) {
         const float spare = std::max(halfLength - radius, 0.0f);
         return center - std::clamp(center, -spare, spare);
@@ -75,7 +77,7 @@ void CharacterController::FitSize(const Vector3f& extent) {
 ph::PhCapsuleControllerDesc CharacterController::Describe(const Vector3f& scale) const {
     const float height = m_Height * scale.y;
     float radius = m_Radius * std::max(scale.x, scale.z);
-    // Who is trodden flat becomes no such ball, either.
+    // Nor does one that is scaled flat become a ball as wide as before.
     if (2 * m_Radius <= m_Height) radius = std::min(radius, height / 2);
     radius = std::max(radius, kMinExtent);
     ph::PhCapsuleControllerDesc desc(radius, std::max(height - 2 * radius, kMinExtent));
