@@ -386,12 +386,13 @@ void Rigidbody::OnTransformChanged(int32_t changes) {
     if (ownParts != kWholePose) manager.QueueTransformRead(m_ReadNode);
 }
 
-// It pushes and carries as those above it do. What scripts put elsewhere with them strikes nothing on its way.
+// It pushes and carries as those above it do. What scripts put elsewhere with them strikes nothing on its way, nor does
+// what they turn: a character walks, but looks another way at once.
 template <class T>
 bool Rigidbody::GoesAlong(const T& goal, Journey<T>& journey, int32_t part) {
     if (!m_IsKinematic) return false;
     if ((m_PartsToMove | m_PartsToShow) & part) return true;  // It was told where to go.
-    const Transform* parent = GetTransform().GetParent();
+    const Transform* parent = part == kPositionChanged ? GetTransform().GetParent() : nullptr;
     while (parent && !parent->FindComponent<CharacterController>()) parent = parent->GetParent();
     if (!m_IsMovedByPhysics && !parent) return false;
     journey.Start(goal, m_IsMovedInStep);

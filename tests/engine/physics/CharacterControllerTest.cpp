@@ -595,6 +595,19 @@ TEST_F(CharacterControllerTest, PushesCratesUpToAWallOrShutDoorAndNotIntoItOrEac
     }
 }
 
+TEST_F(CharacterControllerTest, FlingsNothingWithItsHandsWhenItTurnsAbout) {
+    const Thing hands = Add<BoxCollider>("Hands", {0, -0.2f, 0}, Motion::kKinematic, &hero.transform);
+    static_cast<BoxCollider&>(hands.collider).SetSize({1.3f, 1, 1.3f});
+    const Thing crate = Add<BoxCollider>("Crate", {1.14f, 0.5f, 0}, Motion::kDynamic);
+    for (int turns = 1; turns <= 4; ++turns) {
+        engine.RunFrames(9 + turns);  // Frames fit the steps in several ways.
+        hero.transform.SetRotation(
+            AngleAxis(static_cast<float>(turns) * std::numbers::pi_v<float> / 2, Vector3f::kYAxis));
+        engine.RunFrames(60);
+        EXPECT_LT(Magnitude(crate.transform.GetPosition() - Vector3f(1.14f, 0.5f, 0)), 0.3f) << turns;
+    }
+}
+
 TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
     AddBlock({4, 0, 0}, {12, 0.1f, 4})
         .transform.SetRotation(AngleAxis(std::numbers::pi_v<float> / 6, Vector3f::kZAxis));
