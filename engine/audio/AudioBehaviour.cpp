@@ -28,12 +28,14 @@ void ForEachFilter(const GameObject* gameObject, Visitor visit) {
 
 void AudioBehaviour::Update() {
     if (!GetGameObject()) return;
-    const Vector3f position = GetWorldPosition();
-    const Vector3f way = position - std::exchange(m_LastPosition, position);
     const double time = GetMotionTime();
-    const auto seconds = static_cast<float>(time - std::exchange(m_LastTime, time));
     // While its time stands still, a velocity stays as it is, like that of a body.
-    if (seconds > 0) m_Velocity = Magnitude(way) < kHighestSpeed * seconds ? way / seconds : Vector3f::kZero;
+    if (time > m_LastTime) {
+        const Vector3f position = GetWorldPosition();
+        const Vector3f way = position - std::exchange(m_LastPosition, position);
+        const auto seconds = static_cast<float>(time - std::exchange(m_LastTime, time));
+        m_Velocity = Magnitude(way) < kHighestSpeed * seconds ? way / seconds : Vector3f::kZero;
+    }
     UpdateInSpace();
 }
 

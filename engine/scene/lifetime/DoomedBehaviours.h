@@ -5,7 +5,7 @@ namespace vexil {
 class Behaviour;
 
 // What a script destroys is switched off at once, but goes only later in the frame. Until then it may be saved: a child
-// gets another parent, such as the camera of a player who dies, or a component turns out to be needed by others.
+// gets another parent, or a component turns out to be needed by others.
 
 /// Switches the behaviour off, and on again if it is still there after all destructions that are due.
 void SwitchOffDoomed(Behaviour& behaviour);

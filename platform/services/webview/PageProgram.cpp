@@ -20,8 +20,9 @@ constexpr size_t kLongestMessage = 1 << 20;
 
 GtkWidget* gPage;  ///< A window of its own that lies within the game's.
 WebKitWebView* gView;
-double gScale = 1;  ///< Of a page as wide as the view.
-double gFit = 1;    ///< Makes a wider one smaller.
+double gScale = 1;      ///< Of a page as wide as the view.
+bool gHasPage = false;  ///< Whether any has been shown.
+double gFit = 1;        ///< Makes a wider one smaller.
 
 /// WebKit aborts where it cannot set up its sandbox, as in many containers.
 bool CanUseSandbox() {
@@ -97,6 +98,7 @@ void HandleWidth(GObject*, GAsyncResult* result, gpointer) {
 
 void HandleLoad(WebKitWebView*, WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_COMMITTED) {
+        gHasPage = true;
         gFit = 1;
         Zoom();
     } else if (event == WEBKIT_LOAD_FINISHED) {
@@ -108,6 +110,8 @@ void HandleLoad(WebKitWebView*, WebKitLoadEvent event) {
 gboolean ShowError(WebKitWebView*, WebKitLoadEvent, const char* address, GError* error) {
     // Another page has been asked for.
     if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED)) return true;
+    // A download or an address for another program is refused, and the page stays.
+    if (gHasPage && error->domain == WEBKIT_POLICY_ERROR) return true;
     char* page = g_markup_printf_escaped(
         "<html><center><font size=+5 color='red'>An error occurred:<br>%s</font></center></html>", error->message);
     webkit_web_view_load_alternate_html(gView, page, address, nullptr);

@@ -175,6 +175,19 @@ TEST_F(WebViewTest, AFailureShowsInRed) {
     EXPECT_EQ(m_Controller.GetView().GetAddress(), url);
 }
 
+TEST_F(WebViewTest, APageStaysWhenItsLinkIsRefused) {
+    const TestServer server([](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Respond(
+            "<body style='background: #00f' onclick='location = \"mailto:ann@example.org\";"
+            "setTimeout(() => document.body.style.background = \"#0f0\", 300)'>");
+    });
+    m_Controller.Load(server.GetURL());
+    Await("the page", [&] { return Shows(240, 160, kBlue); });
+    m_Desktop.Click(240, 160);
+    Await("it go on", [&] { return Shows(240, 160, kGreen); });
+}
+
 TEST_F(WebViewTest, ItsProgramEndsWithTheWindow) {
     const TestServer server([](TestServer::Client& client) {
         client.ReadRequest();

@@ -90,7 +90,7 @@ namespace VexilEngine
             if (!isNew)
                 return true;
 
-            // Who types fast has gone on meanwhile.
+            // What was typed since the line was last read goes on behind the new text.
             string typed = keyboardOnScreen.text;
             bool wentOn = typed.StartsWith(typedText, StringComparison.Ordinal);
             if (keyboardOnScreen.done)
