@@ -206,7 +206,7 @@ void CharacterController::FollowTransform() {
 
     Transform& transform = *FindComponent<Transform>();
     const Vector3f center = FromPhysics(m_Controller->getRawPosition().toFloat());
-    m_ActorJourney.Start(center, false);
+    m_ActorJourney.StartAtPace(center);
     transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
     m_SettledCenter = GetWorldCenter();
 }

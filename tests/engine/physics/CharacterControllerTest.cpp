@@ -595,6 +595,27 @@ TEST_F(CharacterControllerTest, PushesCratesUpToAWallOrShutDoorAndNotIntoItOrEac
     }
 }
 
+TEST_F(CharacterControllerTest, KicksNoHarderAfterALongFrame) {
+    for (int timing = 0; timing < 40; ++timing) {
+        character.Teleport({0, 1.08f, 0});
+        const Thing ball = Add("Ball", {3, 0.45f, 0}, Motion::kDynamic);
+        ball.body->SetVelocity({-2, 0, 0});
+        float fastest = 0;
+        for (int frame = 0; frame < 60; ++frame) {
+            const float seconds = frame == 10 + timing ? 0.2f : 1 / 60.0f;
+            engine.steps.beforeUpdate = [&] {
+                const float way = 3 * GetTimeManager().GetDeltaTime();
+                hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(way, -way, 0));
+            };
+            engine.RunFrames(1, seconds);
+            fastest = std::max(fastest, Magnitude(ball.body->GetVelocity()));
+        }
+        EXPECT_LT(fastest, 6) << timing;
+        engine.steps.beforeUpdate = {};
+        DestroyGameObjectHierarchy(ball.gameObject);
+    }
+}
+
 TEST_F(CharacterControllerTest, FlingsNothingWithItsHandsWhenItTurnsAbout) {
     const Thing hands = Add<BoxCollider>("Hands", {0, -0.2f, 0}, Motion::kKinematic, &hero.transform);
     static_cast<BoxCollider&>(hands.collider).SetSize({1.3f, 1, 1.3f});

@@ -24,45 +24,54 @@ const char* findFaultInMassRequest(const PhActor& actor, float density, float to
 }  // namespace
 
 void ApiActor::setCMassOffsetLocalPose(const PhMat34& pose) {
+    if (!areFinite("setCMassOffsetLocalPose", pose)) return;
     disturbBody("setCMassOffsetLocalPose", Needs::kBody, [&](Body& body) { body.setMassLocalPose(toRigidPose(pose)); });
 }
 
 void ApiActor::setCMassOffsetLocalPosition(const PhVec3& position) {
+    if (!areFinite("setCMassOffsetLocalPosition", position)) return;
     disturbBody("setCMassOffsetLocalPosition", Needs::kBody, [&](Body& body) { body.setMassLocalPosition(position); });
 }
 
 void ApiActor::setCMassOffsetLocalOrientation(const PhMat33& orientation) {
+    if (!areFinite("setCMassOffsetLocalOrientation", orientation)) return;
     disturbBody("setCMassOffsetLocalOrientation", Needs::kBody,
                 [&](Body& body) { body.setMassLocalOrientation(orientation.toQuat()); });
 }
 
 void ApiActor::setCMassOffsetGlobalPose(const PhMat34& pose) {
+    if (!areFinite("setCMassOffsetGlobalPose", pose)) return;
     disturbBody("setCMassOffsetGlobalPose", Needs::kBody,
                 [&](Body& body) { body.setMassLocalPose(body.getGlobalPose().inverseTimes(toRigidPose(pose))); });
 }
 
 void ApiActor::setCMassOffsetGlobalPosition(const PhVec3& position) {
+    if (!areFinite("setCMassOffsetGlobalPosition", position)) return;
     disturbBody("setCMassOffsetGlobalPosition", Needs::kBody,
                 [&](Body& body) { body.setMassLocalPosition(body.getGlobalPose().inverseTransform(position)); });
 }
 
 void ApiActor::setCMassOffsetGlobalOrientation(const PhMat33& orientation) {
+    if (!areFinite("setCMassOffsetGlobalOrientation", orientation)) return;
     disturbBody("setCMassOffsetGlobalOrientation", Needs::kBody, [&](Body& body) {
         body.setMassLocalOrientation(body.getGlobalOrientation().conjugate() * orientation.toQuat());
     });
 }
 
 void ApiActor::setCMassGlobalPose(const PhMat34& pose) {
+    if (!areFinite("setCMassGlobalPose", pose)) return;
     disturbBody("setCMassGlobalPose", Needs::kSimulatedBody,
                 [&](Body& body) { moveMassFrameTo(body, toRigidPose(pose)); });
 }
 
 void ApiActor::setCMassGlobalPosition(const PhVec3& position) {
+    if (!areFinite("setCMassGlobalPosition", position)) return;
     disturbBody("setCMassGlobalPosition", Needs::kSimulatedBody,
                 [&](Body& body) { moveMassFrameTo(body, {massFrameOf(body).q, position}); });
 }
 
 void ApiActor::setCMassGlobalOrientation(const PhMat33& orientation) {
+    if (!areFinite("setCMassGlobalOrientation", orientation)) return;
     disturbBody("setCMassGlobalOrientation", Needs::kSimulatedBody,
                 [&](Body& body) { moveMassFrameTo(body, {orientation.toQuat(), massFrameOf(body).p}); });
 }

@@ -384,6 +384,7 @@ TEST_F(Actors, NoNumberThatIsNoneGetsIntoTheWorld) {
     PhActor& door = addKinematic({2, 0, 0}, kUnitBox);
     PhActor& ball = addBody({4, 0, 0}, kUnitBall);
     expectRefusals({
+        {[&] { ball.setCMassGlobalPosition(bad); }, "Actor::setCMassGlobalPosition: All numbers must be finite!"},
         {[&] { wall.setGlobalPosition(bad); }, "Actor::setGlobalPosition: All numbers must be finite!"},
         {[&] { ball.setGlobalPose({{}, bad}); }, "Actor::setGlobalPose: All numbers must be finite!"},
         {[&] { ball.setGlobalOrientationQuat({bad, 1}); },
