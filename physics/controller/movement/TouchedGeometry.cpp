@@ -3,6 +3,7 @@
 #include "physics/controller/movement/TouchedGeometry.h"
 
 #include "physics/api/PhScene.h"
+#include "physics/api/actors/PhActor.h"
 #include "physics/api/heightfield/PhHeightFieldShape.h"
 #include "physics/api/meshes/PhMeshShape.h"
 #include "physics/foundation/math/Frames.h"
