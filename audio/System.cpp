@@ -59,7 +59,7 @@ CHIME_RESULT System::init(int maxChannels, uint32_t flags, const AudioSession& s
     m_Factory.streams = std::make_shared<StreamFeeder>();
     if (m_OutputType == OutputType::kDevice && getDevice().open(m_Driver, *m_Mixer, m_BufferCount) == kOk) {
         m_KnownDriverCount = getNumDrivers();
-        m_Factory.streams->startThread();
+        m_Factory.streams->startThreads();
     } else {
         m_NoSound.emplace(*m_Mixer, *m_Factory.streams);
     }
@@ -85,7 +85,7 @@ void System::close() {
     if (m_ClosesAfterUpdate) return;
     m_Device.reset();
     m_NoSound.reset();
-    m_Factory.streams->stopThread();
+    m_Factory.streams->stopThreads();
     m_Mixer->stopAllVoices();
     m_Mixer->setVoiceLowpasses({});
     m_VoiceLowpasses.clear();
@@ -124,7 +124,7 @@ CHIME_RESULT System::getDriverCaps(int driver, SpeakerMode& speakers) {
 
 void System::setStreamBufferSize(uint32_t bytes) {
     const std::scoped_lock lock(m_FactoryMutex);
-    m_Factory.fileBufferSize = bytes;
+    m_Factory.fileBlockSize = bytes;
 }
 
 void System::set3DSettings(const SpaceSettings& settings) {

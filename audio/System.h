@@ -71,7 +71,7 @@ public:
     /// The best mode that a driver has the speakers for. It is stereo where the host does not tell, and for the
     /// no-sound output.
     CHIME_RESULT getDriverCaps(int driver, SpeakerMode& speakers);
-    /// Bytes that sounds created from now on read from disk at a time.
+    /// Bytes that sounds created from now on read from disk, or ask of their callbacks, at a time.
     void setStreamBufferSize(uint32_t bytes);
     void setCallback(Callback callback) { m_Callback = callback; }
     void set3DSettings(const SpaceSettings& settings);

@@ -84,6 +84,9 @@ CHIME_RESULT MpegCodec::readWaveInfo(uint32_t knownFrames) {
     mpg123_format_none(decoder);
     mpg123_format(decoder, frequency, m_WaveInfo.channels, encoding);
 
+    // A search for the first frame has to give up some time, but behind damage there is more of the song.
+    mpg123_param(decoder, MPG123_RESYNC_LIMIT, -1, 0);
+
     // Only counting the frames gives the exact length, without which a loop would have a gap.
     off_t frames = knownFrames;
     if (frames == 0 && mpg123_scan(decoder) == MPG123_OK) frames = mpg123_length(decoder);
@@ -104,7 +107,6 @@ CHIME_RESULT MpegCodec::read(void* buffer, uint32_t size, uint32_t& bytesRead) {
         status = mpg123_read(m_Decoder.get(), buffer, std::min(size, kMaxReadSize), &decoded);
     }
     bytesRead = static_cast<uint32_t>(decoded);
-    // Damage that the decoder cannot get past ends the sound there.
     return decoded > 0 ? kOk : kEndOfFile;
 }
 

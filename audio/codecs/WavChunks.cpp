@@ -38,12 +38,15 @@ class ChunkWalker {
 public:
     ChunkWalker(File& file, WavChunks& chunks) : m_File(file), m_Chunks(chunks) {}
 
-    /// Reads the chunks that start between the file's position and `end`.
+    /// Reads the chunks that start between the file's position and `end`. Outside of lists it goes on to the samples.
     CHIME_RESULT readChunks(uint64_t end, int depth) {
-        for (uint64_t position = m_File.tell(); position < end && !mustStopAtData();) {
+        const auto isNeeded = [&](uint64_t position) { return position < end || (depth == 0 && !m_Chunks.dataStart); };
+        for (uint64_t position = m_File.tell(); isNeeded(position) && !mustStopAtData();) {
             ChunkHeader header;
             CHIME_TRY(m_File.seek(position));
             CHIME_TRY(m_File.readValue(header));
+            // Recorders fill in the sizes when they stop. One that has crashed wrote samples up to the end of the file.
+            if (header.id == "data" && header.size == 0 && m_File.tell() >= end) header.size = UINT32_MAX;
             // A list's chunks end with it. The form's own size is too often wrong to cut anything by.
             const uint32_t limit = depth > 0 ? static_cast<uint32_t>(end) : m_File.getSize();
             if (m_File.tell() > limit) break;

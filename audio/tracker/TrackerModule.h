@@ -41,8 +41,6 @@ struct TrackerSample {
 };
 
 struct Instrument {
-    static constexpr int kMaxSamples = 16;
-
     /// What all its notes get, without being asked.
     struct Vibrato {
         uint8_t type;

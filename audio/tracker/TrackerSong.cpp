@@ -134,6 +134,10 @@ void TrackerSong::forgetVisits(int firstRow, int lastRow) {
 }
 
 bool TrackerSong::beginRow() {
+    if (state.nextOrder) {
+        // A loop lies within its pattern.
+        for (MusicChannel& channel : channels) channel.loopRow = channel.loopCount = 0;
+    }
     const int order = std::exchange(state.nextOrder, {}).value_or(state.order);
     int row = std::exchange(state.nextRow, {}).value_or(state.row);
     if (row >= module.getPatternAt(order).rows) row = 0;

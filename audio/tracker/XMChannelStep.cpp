@@ -100,23 +100,30 @@ int XMChannelStep::getPeriod(int realNote, int finetune) const {
 }
 
 void XMChannelStep::triggerInstrument() {
-    VirtualChannel& voice = *m_Voice;
+    const bool releasesKey =
+        m_Note.note == TrackerNote::kKeyOff || (m_Effect == xm::Effect::kKeyOff && m_Note.parameter == 0);
     if (m_Note.instrument != 0) {
-        voice.volume = m_Sample->volume;
-        voice.pan = m_Sample->pan;
-        voice.volumeEnvelope = EnvelopeState(kFullVolume);
-        voice.panEnvelope = EnvelopeState(VirtualChannel::kCenterOfPanEnvelope);
-        voice.fadeout = VirtualChannel::kFullFadeout;
-        voice.isKeyOff = false;
-        voice.autoVibratoPosition = voice.autoVibratoSweep = 0;
-        m_Channel.tremorCounter = 0;
-        m_Channel.vibrato.restart();
-        m_Channel.tremolo.restart();
+        m_Voice->volume = m_Sample->volume;
+        m_Voice->pan = m_Sample->pan;
+        // What is only released must not strike again.
+        if (m_Note.hasPitch() || !releasesKey) restartNote();
     }
     volumeColumnRow();
 
-    if (m_Note.note == TrackerNote::kKeyOff || (m_Effect == xm::Effect::kKeyOff && m_Note.parameter == 0)) releaseKey();
+    if (releasesKey) releaseKey();
     stepEnvelopes();
+}
+
+void XMChannelStep::restartNote() {
+    VirtualChannel& voice = *m_Voice;
+    voice.volumeEnvelope = EnvelopeState(kFullVolume);
+    voice.panEnvelope = EnvelopeState(VirtualChannel::kCenterOfPanEnvelope);
+    voice.fadeout = VirtualChannel::kFullFadeout;
+    voice.isKeyOff = false;
+    voice.autoVibratoPosition = voice.autoVibratoSweep = 0;
+    m_Channel.tremorCounter = 0;
+    m_Channel.vibrato.restart();
+    m_Channel.tremolo.restart();
 }
 
 void XMChannelStep::releaseKey() {

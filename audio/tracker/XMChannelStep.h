@@ -24,6 +24,7 @@ private:
     void takeNote();
     int getPeriod(int realNote, int finetune) const;
     void triggerInstrument();
+    void restartNote();
     void releaseKey();
     void stepEnvelopes();
     void updateVoice();

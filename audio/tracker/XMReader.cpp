@@ -193,8 +193,10 @@ private:
     }
 
     CHIME_RESULT readPattern(Pattern& pattern) {
+        const uint64_t start = m_File.tell();
         PatternHeader header;
         CHIME_TRY(m_File.readValue(header));
+        CHIME_TRY(m_File.seek(start + std::max<uint32_t>(header.size, sizeof header)));
         if (header.rows < 1 || header.rows > kMaxRows) return kUnsupportedFormat;
         pattern.rows = header.rows;
         if (header.dataSize == 0) return kOk;
@@ -231,11 +233,6 @@ private:
         std::vector<SampleHeader> sampleHeaders(header.sampleCount);
         for (SampleHeader& sampleHeader : sampleHeaders) CHIME_TRY(m_File.readValue(sampleHeader));
         for (const SampleHeader& sampleHeader : sampleHeaders) {
-            // No note can reach the samples beyond the most.
-            if (instrument.samples.size() == Instrument::kMaxSamples) {
-                CHIME_TRY(m_File.seek(uint64_t{m_File.tell()} + sampleHeader.size));
-                continue;
-            }
             m_Tags.push_back({Tag::Kind::kCodec, vexil::Format("Sample name %d", index), toText(sampleHeader.name)});
             CHIME_TRY(readSample(sampleHeader, instrument.samples.emplace_back()));
         }

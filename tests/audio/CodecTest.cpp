@@ -246,12 +246,17 @@ TEST_F(CodecTest, ChunksEndWithTheirListOrFileWhateverSizeTheyClaim) {
     for (int i = 0; i < 5000; ++i) lists += list;
     EXPECT_EQ(open(MakeWav(tone, lists)), kOk);
 
-    // What came through a pipe does not know its length.
+    // What came through a pipe does not know its length, and what a recorder was writing when it crashed has that of
+    // its beginning.
+    constexpr size_t kRiffSize = 4;
     constexpr size_t kDataSize = 40;
-    std::string piped = MakeWav(tone);
-    piped.replace(kDataSize, sizeof(uint32_t), BytesOf(UINT32_MAX));
-    ASSERT_EQ(open(piped, kModeStream), kOk);
-    EXPECT_EQ(sound->getLength(kTimeFrames), tone.size());
+    for (const auto& [riffSize, dataSize] : {std::pair{60036u, UINT32_MAX}, {0, 0}, {8, 0}, {36, 0}}) {
+        std::string unfinished = MakeWav(tone);
+        unfinished.replace(kRiffSize, sizeof riffSize, BytesOf(riffSize));
+        unfinished.replace(kDataSize, sizeof dataSize, BytesOf(dataSize));
+        ASSERT_EQ(open(unfinished, kModeStream), kOk) << riffSize;
+        EXPECT_EQ(sound->getLength(kTimeFrames), tone.size()) << riffSize;
+    }
 }
 
 TEST_F(CodecTest, ARegisteredCodecIsAskedFirstAndItsTagsReachTheSound) {
@@ -297,6 +302,17 @@ TEST_F(CodecTest, MpegKeepsItsPitchAndLengthAndSeeksToTheFrame) {
         const Signal tail(heard.left.begin() + 20001, heard.left.end());
         play().setPosition(20001, kTimeFrames);
         EXPECT_THAT(withoutFade(mix(tail.size())), Pointwise(FloatNear(1e-4f), withoutFade(tail)));
+    }
+}
+
+TEST_F(CodecTest, AnMpegSongPlaysOnBehindItsDamage) {
+    std::string file = encodeMp3();
+    std::fill_n(file.begin() + 3000, 2000, '\0');
+    for (const CHIME_MODE mode : {kModeSample, kModeStream}) {
+        ASSERT_EQ(open(file, mode), kOk);
+        EXPECT_GT(sound->getLength(kTimeFrames), tone.size() - 6 * 1152);
+        play().setPosition(15000, kTimeFrames);
+        EXPECT_NEAR(vexil::GetFrequency(withoutFade(mix(8000))), 440, 1);
     }
 }
 
@@ -393,6 +409,37 @@ TEST_F(CodecTest, AUserSampleIsFilledOnceByItsCreatorWhoMayRefuse) {
     ASSERT_EQ(system.createSound(nullptr, kModeUser, info, sound), kOk);
     play();
     EXPECT_EQ(toFrameNumbers(mix(4)), (Signal{7, 7, 7, 0}));
+}
+
+TEST_F(CodecTest, FileCallbacksAreAskedForWholeBlocks) {
+    struct UserFile {
+        std::string bytes;
+        size_t position = 0;
+        int reads = 0;
+    };
+    CHIME_CREATESOUNDEXINFO info;
+    info.file.open = [](const void* name, uint32_t& size, void*& handle, void*&) {
+        handle = const_cast<void*>(name);
+        size = static_cast<uint32_t>(static_cast<UserFile*>(handle)->bytes.size());
+        return kOk;
+    };
+    info.file.read = [](void* handle, void* buffer, uint32_t size, uint32_t& bytesRead, void*) {
+        auto& file = *static_cast<UserFile*>(handle);
+        bytesRead = static_cast<uint32_t>(file.bytes.copy(static_cast<char*>(buffer), size, file.position));
+        file.position += bytesRead;
+        ++file.reads;
+        return kOk;
+    };
+    info.file.seek = [](void* handle, uint32_t position, void*) {
+        static_cast<UserFile*>(handle)->position = position;
+        return kOk;
+    };
+    system.setStreamBufferSize(4096);
+    UserFile file{encodeMp3()};
+    ASSERT_EQ(system.createSound(&file, kModeStream, info, sound), kOk);
+    play();
+    EXPECT_THAT(mix(tone.size()), Pointwise(FloatNear(0.05f), tone));
+    EXPECT_LT(file.reads, 20) << "three blocks, a few times over";
 }
 
 TEST_F(CodecTest, AFileThatCannotSeekIsReadPastChunksOfNoInterest) {

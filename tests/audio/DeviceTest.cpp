@@ -158,6 +158,41 @@ TEST_F(DeviceTest, AStreamMayBeReleasedByItsOwnCallback) {
     EXPECT_EQ(sound, nullptr);
 }
 
+TEST_F(DeviceTest, AFileThatStallsSilencesNoOtherStreamAndIsLeftAfterOneRead) {
+    static Channel stalled;
+    static std::atomic<bool> hasStarted;
+    static std::atomic<int> reads;
+    static std::thread::id starter;
+    hasStarted = false;
+    reads = 0;
+    starter = std::this_thread::get_id();
+    ASSERT_EQ(system.init(4), kOk);
+    CHIME_CREATESOUNDEXINFO info{.channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcm16};
+    info.pcmRead = [](Sound&, void*, uint32_t) {
+        if (std::this_thread::get_id() == starter) return kOk;
+        ++reads;
+        while (!hasStarted || stalled.isPlaying()) std::this_thread::yield();
+        return kOk;
+    };
+    std::unique_ptr<Sound> sound;
+    ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeStream, info, sound), kOk);
+    ASSERT_EQ(system.playSound(*sound, /*paused=*/true, stalled), kOk);
+    hasStarted = true;
+    while (reads == 0) std::this_thread::yield();
+
+    // Longer than what is decoded ahead.
+    const std::unique_ptr other =
+        load(folder.Write("tone.wav", vexil::MakeWav(vexil::Signal(60000, 0.5f))), kModeStream);
+    Channel channel;
+    system.playSound(*other, false, channel);
+    const uint64_t start = system.getDSPClock();
+    while (channel.isPlaying() && system.getDSPClock() < start + 5000000) std::this_thread::yield();
+    EXPECT_FALSE(channel.isPlaying());
+
+    sound.reset();
+    EXPECT_EQ(reads, 1);
+}
+
 TEST_F(DeviceTest, MusicAndEchoesAreSteeredWhileTheyPlay) {
     ASSERT_EQ(system.init(4), kOk);
     const std::unique_ptr music =

@@ -193,6 +193,9 @@ TEST_F(TrackerTest, EnvelopesSustainLoopAndFade) {
         {{.patterns = {{"C-4 01", ""}}, .volumeEnvelope = {5, points, 0, 1, 2}}, {0, 32, 64, 48, 64, 48, 64}},
         // A loop up to the sustain point lasts until the key is released.
         {{.patterns = {{"C-4 01", "==="}}, .volumeEnvelope = {7, points, 2, 1, 2}}, {0, 32, 64, 48, 64, 48, 32, 16, 0}},
+        // With an instrument number, a key-off resets the volume, but strikes no note again.
+        {{.patterns = {{"C-4 01", "=== 01"}}, .volumeEnvelope = {1, points}}, {0, 32, 64, 48, 32, 16, 0, 0, 0}},
+        {{.patterns = {{"C-4 01 20", "=== 01"}}, .volumeEnvelope = {1, {0, 64, 9, 64}}}, {16, 16, 16, 16, 16, 16, 64}},
         {{.patterns = {{"C-4 01 .. L03"}}, .volumeEnvelope = {1, points}}, {48, 32}},
         {{.patterns = {{"C-4 01 .. L00"}}, .volumeEnvelope = {1, points}}, {0, 32, 64}},
         {{.patterns = {{"C-4 01 .. K00"}}, .volumeEnvelope = {1, {0, 64, 9, 64}}, .fadeout = 8192}, {48, 32, 16, 0, 0}},
@@ -230,12 +233,12 @@ TEST_F(TrackerTest, SamplesStartWhereAndAsTheyShould) {
 }
 
 TEST_F(TrackerTest, EachNoteHasItsSampleAndAStereoOneItsSides) {
-    // There are more samples than a note can name, and another instrument behind them.
+    // An instrument of many samples, with another one behind it.
     TestModule module{.patterns = {{"C-4 01", "D-4 02"}},
                       .instrumentCount = 2,
                       .sample = Signal16(32, 16384),
                       .moreSamples = {23, Signal16(32, 8192)}};
-    module.sampleOfNote[50] = 15;
+    module.sampleOfNote[50] = 20;
     EXPECT_THAT(hearVolumes(module, 7), Pointwise(FloatNear(0.01f), Signal{64, 64, 64, 64, 64, 64, 32}));
 
     TestModule stereo{.patterns = {{"C-4 01"}}, .sample = Signal16(2000, 16384), .sampleType = 0x30};
@@ -258,6 +261,8 @@ TEST_F(TrackerTest, TheLengthFollowsJumpsBreaksLoopsAndTempo) {
         {{.patterns = {Rows(64)}, .bpm = 141}, 300255},
         {{.patterns = {Rows(2)}, .orders = {0, 3}}, 66 * kRow},
         {{.patterns = {{"", "... .. .. E60", "... .. .. E62", ""}}}, 8 * kRow},
+        {{.patterns = {{"", "... .. .. E60", "... .. .. E61"}, {"", "", "... .. .. E61"}}, .orders = {0, 1}},
+         11 * kRow},
         {{.patterns = {{"... .. .. D12", ""}, Rows(14)}, .orders = {0, 1}}, 3 * kRow},
         {{.patterns = {{"... .. .. D09", ""}, Rows(4)}, .orders = {0, 1}}, 5 * kRow},
         {{.patterns = {{"... .. .. B02|... .. .. D01", ""}, {"", "", "", "... .. .. D00"}},
@@ -382,6 +387,9 @@ TEST_F(TrackerTest, SloppyModulesPlayAndImpossibleOnesAreRefused) {
     EXPECT_THAT(getVolumes(mix(4 * kRow)), Each(64));
 
     ASSERT_EQ(open(std::string(bytes).replace(72, 2, vexil::BytesOf(int16_t{5}))), kOk) << "missing instruments";
+    play();
+    EXPECT_THAT(getVolumes(mix(4 * kRow)), Each(64));
+    ASSERT_EQ(open(std::string(bytes).replace(336, 4, vexil::BytesOf(11)).insert(345, "??")), kOk) << "a long header";
     play();
     EXPECT_THAT(getVolumes(mix(4 * kRow)), Each(64));
     EXPECT_EQ(open(std::string(bytes).replace(58, 1, "\x02")), kUnsupportedVersion);

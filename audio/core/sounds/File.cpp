@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstdio>
 #include <cstring>
-#include <vector>
+#include <utility>
 
 #include "base/File.h"
 
@@ -15,28 +15,24 @@ static_assert(std::endian::native == std::endian::little, "numbers are read from
 
 class DiskFile final : public File {
 public:
-    /// A C stream with the buffer that it reads through.
-    struct Handle {
-        std::vector<char> buffer;
-        std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream{nullptr, std::fclose};
-    };
+    using Stream = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
 
-    DiskFile(Handle handle, uint32_t offset, uint32_t size)
-        : File(size), m_Handle(std::move(handle)), m_Offset(offset) {
+    DiskFile(Stream stream, uint32_t offset, uint32_t size, uint32_t blockSize)
+        : File(size, blockSize), m_Stream(std::move(stream)), m_Offset(offset) {
         seekMedium(0);
     }
 
 private:
     CHIME_RESULT readMedium(void* buffer, uint32_t size, uint32_t& bytesRead) override {
-        bytesRead = static_cast<uint32_t>(std::fread(buffer, 1, size, m_Handle.stream.get()));
-        return std::ferror(m_Handle.stream.get()) ? kCorruptFile : kOk;
+        bytesRead = static_cast<uint32_t>(std::fread(buffer, 1, size, m_Stream.get()));
+        return std::ferror(m_Stream.get()) ? kCorruptFile : kOk;
     }
 
     CHIME_RESULT seekMedium(uint32_t position) override {
-        return std::fseek(m_Handle.stream.get(), long{m_Offset} + position, SEEK_SET) == 0 ? kOk : kCannotSeek;
+        return std::fseek(m_Stream.get(), long{m_Offset} + position, SEEK_SET) == 0 ? kOk : kCannotSeek;
     }
 
-    Handle m_Handle;
+    Stream m_Stream;
     uint32_t m_Offset;
 };
 
@@ -58,8 +54,8 @@ private:
 
 class CallbackFile final : public File {
 public:
-    CallbackFile(const CHIME_FILE_CALLBACKS& callbacks, uint32_t size, void* handle, void* userData)
-        : File(size), m_Callbacks(callbacks), m_Handle(handle), m_UserData(userData) {}
+    CallbackFile(const CHIME_FILE_CALLBACKS& callbacks, uint32_t size, void* handle, void* userData, uint32_t blockSize)
+        : File(size, blockSize), m_Callbacks(callbacks), m_Handle(handle), m_UserData(userData) {}
 
     ~CallbackFile() override {
         if (m_Callbacks.close) m_Callbacks.close(m_Handle, m_UserData);
@@ -89,19 +85,17 @@ private:
 
 }  // namespace
 
-CHIME_RESULT File::openDisk(const char* path, uint32_t offset, uint32_t length, uint32_t bufferSize,
+CHIME_RESULT File::openDisk(const char* path, uint32_t offset, uint32_t length, uint32_t blockSize,
                             std::unique_ptr<File>& file) {
-    DiskFile::Handle handle{.buffer = std::vector<char>(bufferSize)};
-    handle.stream.reset(vexil::OpenFileWithMode(path, vexil::File::Mode::kRead));
-    std::FILE* stream = handle.stream.get();
+    DiskFile::Stream stream(vexil::OpenFileWithMode(path, vexil::File::Mode::kRead), std::fclose);
     if (!stream) return kFileNotFound;
-    std::setvbuf(stream, handle.buffer.data(), _IOFBF, handle.buffer.size());
+    std::setvbuf(stream.get(), nullptr, _IONBF, 0);
 
-    if (std::fseek(stream, 0, SEEK_END) != 0) return kCannotSeek;
-    const long available = std::ftell(stream) - long{offset};
+    if (std::fseek(stream.get(), 0, SEEK_END) != 0) return kCannotSeek;
+    const long available = std::ftell(stream.get()) - long{offset};
     if (available < 0) return kEndOfFile;
     const long size = std::min<long>(available, length != 0 ? length : UINT32_MAX);
-    file = std::make_unique<DiskFile>(std::move(handle), offset, static_cast<uint32_t>(size));
+    file = std::make_unique<DiskFile>(std::move(stream), offset, static_cast<uint32_t>(size), blockSize);
     return kOk;
 }
 
@@ -109,13 +103,14 @@ std::unique_ptr<File> File::openMemory(const void* data, uint32_t size, bool cop
     return std::make_unique<MemoryFile>(static_cast<const uint8_t*>(data), size, copy);
 }
 
-CHIME_RESULT File::openCallbacks(const void* name, const CHIME_FILE_CALLBACKS& callbacks, std::unique_ptr<File>& file) {
+CHIME_RESULT File::openCallbacks(const void* name, const CHIME_FILE_CALLBACKS& callbacks, uint32_t blockSize,
+                                 std::unique_ptr<File>& file) {
     if (!callbacks.open || !callbacks.read) return kInvalidParameter;
     uint32_t size = 0;
     void* handle = nullptr;
     void* userData = nullptr;
     CHIME_TRY(callbacks.open(name, size, handle, userData));
-    file = std::make_unique<CallbackFile>(callbacks, size, handle, userData);
+    file = std::make_unique<CallbackFile>(callbacks, size, handle, userData, blockSize);
     return kOk;
 }
 
@@ -129,12 +124,28 @@ CHIME_RESULT File::read(void* buffer, uint32_t size, uint32_t& bytesRead) {
     CHIME_RESULT result = kOk;
     // A medium may deliver in portions; an empty one is its end.
     for (uint32_t portion = 1; result == kOk && portion > 0 && bytesRead < available; m_Position += portion) {
-        portion = 0;
-        result = readMedium(static_cast<std::byte*>(buffer) + bytesRead, available - bytesRead, portion);
-        portion = std::min(portion, available - bytesRead);
+        result = readPortion(static_cast<uint8_t*>(buffer) + bytesRead, available - bytesRead, portion);
         bytesRead += portion;
     }
     return result == kOk && bytesRead < size ? kEndOfFile : result;
+}
+
+CHIME_RESULT File::readPortion(uint8_t* buffer, uint32_t size, uint32_t& bytesRead) {
+    CHIME_RESULT result = kOk;
+    if (m_Position == m_BlockEnd) {
+        const bool needsBlock = size < m_Block.size();
+        const uint32_t wanted = needsBlock ? std::min(static_cast<uint32_t>(m_Block.size()), getBytesLeft()) : size;
+        bytesRead = 0;
+        result = readMedium(needsBlock ? m_Block.data() : buffer, wanted, bytesRead);
+        bytesRead = std::min(bytesRead, wanted);
+        m_BlockEnd += bytesRead;
+        m_BlockStart = needsBlock ? m_Position : m_BlockEnd;
+        if (!needsBlock) return result;
+    }
+    bytesRead = std::min(size, m_BlockEnd - m_Position);
+    std::copy_n(&m_Block[m_Position - m_BlockStart], bytesRead, buffer);
+    // A failure behind these bytes is met again once they are used up.
+    return bytesRead > 0 ? kOk : result;
 }
 
 CHIME_RESULT File::read(void* buffer, uint32_t size) {
@@ -144,9 +155,11 @@ CHIME_RESULT File::read(void* buffer, uint32_t size) {
 
 CHIME_RESULT File::seek(uint64_t position) {
     const auto target = static_cast<uint32_t>(std::min<uint64_t>(position, m_Size));
-    if (target == m_Position) return kOk;
-    if (!canSeek()) return target > m_Position ? skipAhead(target) : kCannotSeek;
-    CHIME_TRY(seekMedium(target));
+    if (target < m_BlockStart || target > m_BlockEnd) {
+        if (!canSeek()) return target > m_Position ? skipAhead(target) : kCannotSeek;
+        CHIME_TRY(seekMedium(target));
+        m_BlockStart = m_BlockEnd = target;
+    }
     m_Position = target;
     return kOk;
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "audio/core/sounds/SoundTypes.h"
 
@@ -10,12 +11,12 @@ namespace Chime {
 /// The bytes of one sound, wherever they are: what a codec reads from.
 class File {
 public:
-    /// `length` 0 takes the rest of the file. `bufferSize` is in bytes.
-    static CHIME_RESULT openDisk(const char* path, uint32_t offset, uint32_t length, uint32_t bufferSize,
+    /// `length` 0 takes the rest of the file. `blockSize` is how many bytes are read at a time.
+    static CHIME_RESULT openDisk(const char* path, uint32_t offset, uint32_t length, uint32_t blockSize,
                                  std::unique_ptr<File>& file);
     /// Without `copy`, the bytes must outlive the file.
     static std::unique_ptr<File> openMemory(const void* data, uint32_t size, bool copy);
-    static CHIME_RESULT openCallbacks(const void* name, const CHIME_FILE_CALLBACKS& callbacks,
+    static CHIME_RESULT openCallbacks(const void* name, const CHIME_FILE_CALLBACKS& callbacks, uint32_t blockSize,
                                       std::unique_ptr<File>& file);
     /// Has a size and nothing to read.
     static std::unique_ptr<File> openEmpty(uint32_t size);
@@ -43,17 +44,23 @@ public:
     CHIME_RESULT seek(uint64_t position);
 
 protected:
-    explicit File(uint32_t size) : m_Size(size) {}
+    explicit File(uint32_t size, uint32_t blockSize = 0) : m_Size(size), m_Block(blockSize) {}
 
     /// Never asked for anything beyond the size. May deliver less than `size`, and is then asked again.
     virtual CHIME_RESULT readMedium(void* buffer, uint32_t size, uint32_t& bytesRead) = 0;
     virtual CHIME_RESULT seekMedium(uint32_t /*position*/) { return kOk; }
 
 private:
+    /// What is left of the block, or else the next one; or straight from the medium what would fill a block.
+    CHIME_RESULT readPortion(uint8_t* buffer, uint32_t size, uint32_t& bytesRead);
     CHIME_RESULT skipAhead(uint32_t position);
 
     uint32_t m_Size;
     uint32_t m_Position = 0;
+    // The block holds the bytes between these two positions. The medium goes on at the second.
+    uint32_t m_BlockStart = 0;
+    uint32_t m_BlockEnd = 0;
+    std::vector<uint8_t> m_Block;
 };
 
 }  // namespace Chime

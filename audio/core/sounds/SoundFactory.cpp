@@ -29,11 +29,13 @@ private:
             m_File = File::openEmpty(m_Info.length);
             return kOk;
         }
-        if (m_Info.file.open) return File::openCallbacks(nameOrData, m_Info.file, m_File);
+        if (m_Info.file.open) {
+            return File::openCallbacks(nameOrData, m_Info.file, m_Factory.fileBlockSize, m_File);
+        }
         if (!nameOrData) return kInvalidParameter;
         if (!(m_Mode & kModeMemory)) {
             const auto* path = static_cast<const char*>(nameOrData);
-            return File::openDisk(path, m_Info.fileOffset, m_Info.length, m_Factory.fileBufferSize, m_File);
+            return File::openDisk(path, m_Info.fileOffset, m_Info.length, m_Factory.fileBlockSize, m_File);
         }
         m_Memory = nameOrData;
         m_File = File::openMemory(m_Memory, m_Info.length, false);

@@ -19,7 +19,7 @@ struct SoundFactory {
     std::shared_ptr<Mixer> mixer;
     std::shared_ptr<StreamFeeder> streams;
     std::vector<CHIME_CODEC_PLUGIN_DESC> codecs;  ///< In the order that they are asked.
-    uint32_t fileBufferSize = 16384;              ///< In bytes.
+    uint32_t fileBlockSize = 16384;               ///< In bytes.
 };
 
 }  // namespace Chime

@@ -100,8 +100,8 @@ struct Tag {
     std::variant<int32_t, std::string> data;
 };
 
-/// Fills `buffer` for a user sound, or answers `kNotReady`. For a stream it runs on the stream thread, or on that of
-/// whoever starts it.
+/// Fills `buffer` for a user sound, or answers `kNotReady`. For a stream it runs on a thread of the engine's, or on
+/// that of whoever starts it; two streams may be asked at the same time.
 ///
 /// It cannot seek or play its own stream, which is `kNotReady`. It may release it, and must then leave the buffer
 /// alone. A system that it closes goes on until the next `System::update` is over.

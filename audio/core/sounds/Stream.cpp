@@ -55,9 +55,15 @@ Stream::Stream(Origin origin, std::unique_ptr<File> file, std::unique_ptr<Codec>
 }
 
 Stream::~Stream() {
+    m_IsReleased = true;
     stopChannels();
     m_Feeder->remove(*this);
-    if (Reading* reading = Reading::find(*this)) reading->stream = nullptr;
+    if (Reading* reading = Reading::find(*this)) {
+        reading->stream = nullptr;
+    } else {
+        // Whoever is decoding still needs the decoder.
+        const std::scoped_lock lock(*m_DecoderMutex);
+    }
 }
 
 bool Stream::isInCallback() {
@@ -94,12 +100,15 @@ CHIME_RESULT Stream::setLoopPoints(uint32_t start, uint32_t end) {
     return withDecoder([&] { return Sound::setLoopPoints(start, end); });
 }
 
+std::optional<Stream::Turn> Stream::takeTurn() {
+    std::unique_lock lock(*m_DecoderMutex, std::try_to_lock);
+    if (!lock || !canDecode()) return {};
+    return Turn{this, m_DecoderMutex, std::move(lock)};
+}
+
 void Stream::fill() {
-    const std::shared_ptr mutex = m_DecoderMutex;
-    const std::unique_lock lock(*mutex, std::try_to_lock);
-    if (!lock) return;
     try {
-        while (decodeChunk()) {
+        while (!m_IsReleased && decodeChunk()) {
         }
     } catch (Released) {
     }
@@ -117,7 +126,7 @@ CHIME_RESULT Stream::readPcm(uint32_t size, uint32_t& bytesRead) {
 }
 
 bool Stream::decodeChunk() {
-    if (!m_IsActive || m_ChunksWritten - m_ChunksRead == kChunkCount) return false;
+    if (!canDecode()) return false;
 
     // Like a sample, a stream that finds itself beyond its loop goes straight back to it.
     const bool hasLeftLoop = m_IsLooping && m_DecodeFrame > m_Wave.loopEnd;

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <mutex>
+#include <optional>
 
 #include "audio/core/mixing/Fade.h"
 #include "audio/core/sounds/Codec.h"
@@ -23,7 +24,16 @@ public:
            std::shared_ptr<StreamFeeder> feeder);
     ~Stream() override;
 
-    /// Decodes until the ring is full. Does nothing while someone else decodes.
+    /// The right to decode, which one thread has at a time.
+    struct Turn {
+        Stream* stream;
+        std::shared_ptr<std::mutex> mutex;
+        std::unique_lock<std::mutex> lock;
+    };
+
+    /// Nothing if there is nothing to decode just now, or someone else is at it.
+    std::optional<Turn> takeTurn();
+    /// For whoever has the turn: decodes until the ring is full or somebody waits to release the stream.
     void fill();
     /// Whether a read callback is running on this thread.
     static bool isInCallback();
@@ -66,6 +76,8 @@ private:
     /// Runs `action` with the decoder locked, unless this very thread is decoding.
     template <class Action>
     CHIME_RESULT withDecoder(Action action);
+    /// Whether the stream has not ended and there is room in the ring.
+    bool canDecode() const { return m_IsActive && m_ChunksWritten - m_ChunksRead < kChunkCount; }
     /// Drops what was decoded, for a codec that is now at `frame`.
     void refill(uint32_t frame);
     /// False if there is no room or nothing to decode just now.
@@ -78,6 +90,7 @@ private:
 
     std::shared_ptr<StreamFeeder> m_Feeder;
     std::atomic<bool> m_IsLooping = false;
+    std::atomic<bool> m_IsReleased = false;
 
     /// Guards this group. Taken before the mixer's lock, and never by the mixer. Whoever holds it shares it, since a
     /// read callback may release the stream.
