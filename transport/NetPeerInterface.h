@@ -184,7 +184,8 @@ public:
 
     /// The answer is ID_OFFLINE_PONG.
     virtual bool PingHost(std::string_view host, uint16_t port, bool onlyIfAccepting, size_t socketIndex = 0) = 0;
-    /// What this peer's pongs carry. Other peers ignore more than 399 bytes.
+    /// What this peer's pongs carry: up to 399 bytes. With a longer reply no pong is sent, since others would ignore
+    /// it.
     virtual void SetUnconnectedPingReply(ByteSpan reply) = 0;
     virtual std::vector<uint8_t> GetUnconnectedPingReply() const = 0;
     /// Arrives as `subId` followed by the payload, which may have up to 399 bytes.

@@ -10,7 +10,7 @@ uint32_t PluginInterface2::SendUnified(const BitStream& message, Delivery delive
 }
 
 void PluginInterface2::Detach() {
-    if (NetPeerInterface* peer = std::exchange(m_Peer, nullptr)) peer->RemovePlugin(this);
+    if (m_Peer) m_Peer->RemovePlugin(this);
 }
 
 }  // namespace vexil::net

@@ -70,8 +70,8 @@ public:
     uint32_t SendUnified(const BitStream& message, Delivery delivery, const PeerTarget& target, bool broadcast = false);
 
 protected:
-    /// Leaves the peer; OnDetach then finds GetPeer null. A plug-in that may die while its peer runs calls this first
-    /// in its destructor, so that the update thread never meets half an object.
+    /// Leaves the peer. A plug-in that may die while its peer runs calls this first in its destructor, so that the
+    /// update thread never meets half an object.
     void Detach();
 
 private:

@@ -1,5 +1,7 @@
 #include "transport/peer/NetPeer.h"
 
+#include "base/Log.h"
+#include "base/text/Strings.h"
 #include "transport/peer/handshake/UnconnectedFormats.h"
 
 namespace vexil::net {
@@ -238,6 +240,14 @@ void NetPeer::PingConnected(const SystemAddress& address, bool immediately) {
         m_Sender.SendInternalPing(*remote, ReliabilityKind::Unreliable);
         state->updateEvent.Signal();
     }
+}
+
+void NetPeer::SetUnconnectedPingReply(ByteSpan reply) {
+    if (reply.size() > kMaxUnconnectedPayloadBytes) {
+        LogWarning(
+            Format("This peer will answer no pings: a reply of %zu bytes is too long for a pong.", reply.size()));
+    }
+    Locked()->settings.unconnectedPingReply.assign(reply.begin(), reply.end());
 }
 
 bool NetPeer::CreateCompressionLayer(const FrequencyTable& frequencies, bool isInputLayer) {

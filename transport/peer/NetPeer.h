@@ -103,9 +103,7 @@ public:
     }
 
     bool PingHost(std::string_view host, uint16_t port, bool onlyIfAccepting, size_t socketIndex) override;
-    void SetUnconnectedPingReply(ByteSpan reply) override {
-        Locked()->settings.unconnectedPingReply.assign(reply.begin(), reply.end());
-    }
+    void SetUnconnectedPingReply(ByteSpan reply) override;
     std::vector<uint8_t> GetUnconnectedPingReply() const override;
     bool SendUnconnected(std::string_view host, uint16_t port, uint8_t subId, ByteSpan payload,
                          size_t socketIndex) override;

@@ -31,8 +31,8 @@ public:
     const RoundTripTimer& GetRoundTrips() const { return m_RoundTrips; }
 
     Uint24 GetNextNumber() const { return static_cast<uint32_t>(GetEnd()); }
-    /// False when too many are under way.
-    bool HasRoom() const { return GetEnd() - m_FirstUnderWay < kCapacity; }
+    /// From the first that is on, so some of them may have arrived. It must stay below the capacity.
+    size_t CountUnderWay() const { return GetEnd() - m_FirstUnderWay; }
     /// Starts the record of the next datagram.
     Datagram& Add(TimeUS now) {
         Vector<Uint24> reused;

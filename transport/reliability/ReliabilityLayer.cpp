@@ -37,10 +37,12 @@ ReliabilityKind MadeReliable(ReliabilityKind kind) {
 
 }  // namespace
 
-ReliabilityLayer::ReliabilityLayer(ReliabilityHost& host, size_t mtu, TimeUS now, Uint24 firstNumber)
+ReliabilityLayer::ReliabilityLayer(ReliabilityHost& host, size_t mtu, TimeUS now, uint32_t clockOffset,
+                                   Uint24 firstNumber)
     : m_Host(host),
       m_LastUpdate(now),
       m_LastArrival(now / kMicrosecondsPerMS),
+      m_ClockOffset(clockOffset),
       m_Unacknowledged(firstNumber),
       m_History(firstNumber),
       m_Congestion(mtu - kUdpHeaderBytes, m_History.GetRoundTrips()),
@@ -197,7 +199,8 @@ void ReliabilityLayer::GiveLostDatagramsUp(TimeUS now) {
 
 bool ReliabilityLayer::HasSomethingToSend() {
     const bool mayStartNew = !m_SendQueue.IsEmpty() && m_Unacknowledged.HasRoom();
-    return m_History.HasRoom() && (mayStartNew || m_Unacknowledged.GetLost());
+    const size_t mostUnderWay = m_IsEchoAwaited ? 1 : DatagramHistory::kCapacity;
+    return m_History.CountUnderWay() < mostUnderWay && (mayStartNew || m_Unacknowledged.GetLost());
 }
 
 // A datagram that is begun within the budget is filled, so the budget is usually overdrawn a little.
@@ -226,14 +229,15 @@ void ReliabilityLayer::FillDatagram(TimeUS now) {
 
 // A message that was cut to size before the key was set may be a little too long, but it must not block the queue.
 bool ReliabilityLayer::FitsDatagram(const OutgoingMessage& message) const {
-    return m_PlacedBytes == 0 || m_PlacedBytes + message.GetWireBytes() <= GetMaxDatagramPayloadBytes();
+    if (m_PlacedBytes == 0) return true;
+    return !m_IsEchoAwaited && m_PlacedBytes + message.GetWireBytes() <= GetMaxDatagramPayloadBytes();
 }
 
 void ReliabilityLayer::Place(OutgoingMessage& message, Metric metric, TimeUS now) {
     if (m_PlacedBytes == 0) {
         const DatagramHeader header{.isContinuousSend = std::exchange(m_IsContinuousSend, true),
                                     .needsArrivalRate = m_Congestion.IsStarting(),
-                                    .sourceTime = GetTimeUS(),
+                                    .sourceTime = GetClock() + m_ClockOffset,
                                     .datagramNumber = m_History.GetNextNumber()};
         header.Write(m_Datagram);
         m_Placed = &m_History.Add(now);

@@ -42,8 +42,9 @@ public:
     /// Room for the longest message in the shortest parts, and plenty beside it.
     static constexpr size_t kDefaultMaxHeldBytes = 2 * kMaxMessageBytes;
 
-    /// Both ends count everything from `firstNumber`, which is 0 in the protocol.
-    ReliabilityLayer(ReliabilityHost& host, size_t mtu, TimeUS now, Uint24 firstNumber = 0);
+    /// The other side sees our clock with an offset. Both ends count everything from `firstNumber`, which is 0 in the
+    /// protocol.
+    ReliabilityLayer(ReliabilityHost& host, size_t mtu, TimeUS now, uint32_t clockOffset = 0, Uint24 firstNumber = 0);
     ReliabilityLayer(const ReliabilityLayer&) = delete;
     ReliabilityLayer& operator=(const ReliabilityLayer&) = delete;
 
@@ -57,6 +58,9 @@ public:
     void SetMaxHeldBytes(size_t bytes) { m_MaxHeldBytes = bytes; }
     /// Messages that are not taken in stay with the other side, as if the link had lost them.
     void SetIntake(Intake intake) { m_Intake = intake; }
+    /// For a connection that somebody may have asked for in another's name. Only whoever is at that address sees our
+    /// clock. Until it echoes it, it is sent one message at a time.
+    void AwaitEcho() { m_IsEchoAwaited = true; }
     void SetEncryptionKey(const std::optional<ConnectionKey>& key);
     bool IsEncrypting() const { return m_Cipher.IsKeySet(); }
 
@@ -96,6 +100,9 @@ private:
         Uint24 sequenced;
     };
 
+    /// What datagrams are stamped with, but for the offset. It stands still until there is an echo.
+    TimeUS GetClock() const { return m_IsEchoAwaited ? m_Statistics.connectionStartTime : GetTimeUS(); }
+
     // Sending.
     void SplitMessage(OutgoingMessage& message, size_t partBytes);
     void CullUnreliable(TimeUS now, TimeUS elapsed);
@@ -113,7 +120,8 @@ private:
 
     // Receiving.
     bool IsTakingMessages(TimeUS now) const;
-    bool ProcessAck(BitStream& body, TimeUS now);
+    bool IsEcho(TimeUS sourceTime) const;
+    bool ProcessAck(const DatagramHeader& header, BitStream& body, TimeUS now);
     bool ProcessNak(BitStream& body, TimeUS now);
     void ProcessData(const DatagramHeader& header, BitStream& body, TimeUS now);
     void ProcessMessage(const InternalPacket& packet, TimeUS now);
@@ -133,6 +141,8 @@ private:
     TimeMS m_LastProgress = 0;
     TimeUS m_TimeToNextCull = 0;
     DatagramCipher m_Cipher;
+    const uint32_t m_ClockOffset;
+    bool m_IsEchoAwaited = false;
 
     std::array<WriteIndices, NUMBER_OF_ORDERED_STREAMS> m_WriteIndices;
     uint16_t m_NextSplitId = 0;

@@ -37,7 +37,7 @@ bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, Time
     }
 
     if (header.isAck || header.isNak) {
-        const bool isRead = isWhole && (header.isAck ? ProcessAck(body, now) : ProcessNak(body, now));
+        const bool isRead = isWhole && (header.isAck ? ProcessAck(header, body, now) : ProcessNak(body, now));
         if (!isRead) {
             ReportError(header.isAck ? "incomingAcks.Deserialize failed" : "incomingNAKs.Deserialize failed");
             return false;
@@ -58,8 +58,16 @@ bool ReliabilityLayer::IsTakingMessages(TimeUS now) const {
     return m_Intake == Intake::All;
 }
 
-bool ReliabilityLayer::ProcessAck(BitStream& body, TimeUS now) {
+// Any other acknowledgement is of a former connection between the same addresses, or invented.
+bool ReliabilityLayer::IsEcho(TimeUS sourceTime) const {
+    const TimeUS clock = GetClock();
+    return static_cast<uint32_t>(clock + m_ClockOffset - sourceTime) <= clock - m_Statistics.connectionStartTime;
+}
+
+bool ReliabilityLayer::ProcessAck(const DatagramHeader& header, BitStream& body, TimeUS now) {
     if (!m_IncomingRanges.Deserialize(body)) return false;
+    if (!IsEcho(header.sourceTime)) return true;
+    m_IsEchoAwaited = false;
     for (const DS_RangeList::Range range : m_IncomingRanges.GetRanges()) {
         m_History.Acknowledge(range, now, [&](const auto& datagram) { AcknowledgeDatagram(datagram, now); });
     }
@@ -95,6 +103,8 @@ void ReliabilityLayer::ProcessData(const DatagramHeader& header, BitStream& body
 
     if (m_Naks.GetRanges().size() < kMaxNakRanges) m_Naks.Insert(header.datagramNumber.Value() - *skipped, *skipped);
     m_Acks.Insert(header.datagramNumber);
+    // Whoever goes on talking may have answered, and the answer was lost. So he gets the message again.
+    if (m_IsEchoAwaited) m_History.ReportMissing({0, Uint24::kMax}, now);
     m_LastTaken = now;
     m_RemoteWantsArrivalRate = header.needsArrivalRate;
     m_RemoteSourceTime = header.sourceTime;

@@ -19,7 +19,7 @@ class Connection : public testing::Test {
 protected:
     void SetUp() override { ASSERT_TRUE(network.Connect(client, server)); }
 
-    TestNetwork network;
+    TestNetwork network{2};
     TestPeer& server = network.AddPeer();
     TestPeer& client = network.AddPeer();
 };

@@ -233,5 +233,60 @@ TEST_F(HostileTraffic, ASystemThatTalksWithoutFinishingItsHandshakeIsDropped) {
     EXPECT_THAT(server.received, IsEmpty());
 }
 
+/// A busy server, which sends a level to whoever joins, must be no weapon against the one whose address somebody
+/// forges.
+TEST_F(HostileTraffic, WhatIsAskedInAnothersNameBringsHimLittle) {
+    const auto request = [&](RawPeer& forger) {
+        forger.SendDatagram(forger.MakeOpenRequest(26));
+        forger.Send(forger.MakeRequest());
+    };
+    const auto join = [&](RawPeer& forger) {
+        request(forger);
+        forger.Send(Hex("11 F5FFFFFE 03E8 00"));
+    };
+    // Whoever is connected himself knows our clock.
+    const auto acknowledge = [&](RawPeer& forger) {
+        const Bytes now = Bytes(4) + BigEndian(GetTimeUS(), 4), all = Hex("0001 00 000000 FFFFFF");
+        forger.SendDatagram(Hex("C0") + now + all);
+    };
+    const auto complain = [&](RawPeer& forger) { forger.SendDatagram(Hex("A0 0001 00 000000 FFFFFF")); };
+    const auto talk = [&](RawPeer& forger) { forger.Send({200}); };
+    const auto ping = [](RawPeer& forger) { forger.SendDatagram(Hex("01") + Bytes(8) + kMarker); };
+    const auto pingForMore = [&](RawPeer& forger) {
+        server->SetUnconnectedPingReply(Bytes(1400));
+        ping(forger);
+    };
+    const auto nothing = [](RawPeer&) {};
+    using Act = std::function<void(RawPeer&)>;
+
+    server.onPacket = [&](const Packet& packet) {
+        if (packet.data[0] == ID_INCOMING_LINK) server->Send(Bytes(1 << 20, 200), {}, packet.systemAddress);
+    };
+    server->SetUnconnectedPingReply(Bytes(399));
+    network.clock.AddTask(&server, [&] {
+        if (GetTimeMS() % 50 == 0) server->Send(Bytes(1000, 201), {}, UNASSIGNED_SYSTEM_ADDRESS, /*broadcast=*/true);
+    });
+    uint8_t host = 0;
+    for (const auto& [name, begin, goOn] : {std::tuple<const char*, Act, Act>{"ping", ping, ping},
+                                            {"ping for more", pingForMore, nothing},
+                                            {"request", request, nothing},
+                                            {"join", join, nothing},
+                                            {"acknowledge", join, acknowledge},
+                                            {"complain", join, complain},
+                                            {"talk", join, talk}}) {
+        RawPeer forger(network, server, ++host);
+        size_t spent = 0, brought = 0;
+        network.link.tap = [&](const Datagram& datagram) {
+            if (datagram.from == forger.address) spent += datagram.bytes.size();
+            if (datagram.to == forger.address) brought += datagram.bytes.size();
+            return true;
+        };
+        begin(forger);
+        for (int i = 0; i < 240; ++i, network.clock.Run(47)) goOn(forger);
+        EXPECT_LE(brought, 20 * spent) << name;
+    }
+    network.clock.RemoveTask(&server);
+}
+
 }  // namespace
 }  // namespace vexil::net

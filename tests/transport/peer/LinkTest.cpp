@@ -45,7 +45,7 @@ protected:
         }
     }
 
-    TestNetwork network;
+    TestNetwork network{4};
     TestPeer& server = network.AddPeer();
     std::map<SystemAddress, size_t> arrived;
 };

@@ -246,6 +246,28 @@ TEST(Loopback, OtherThreadsMaySendAndAskWhileConnectionsComeAndGo) {
     EXPECT_GT(passes, 0);
 }
 
+TEST(Loopback, APluginHasItsPeerUntilTheLastCallOfItHasReturned) {
+    struct Leaver : PluginInterface2 {
+        Leaver(std::atomic<bool>& isInside, std::atomic<bool>& hadPeer) : isInside(isInside), hadPeer(hadPeer) {}
+        ~Leaver() override { Detach(); }
+        void OnDirectSocketReceive(BitSpan, const SystemAddress&) override {
+            isInside = true;
+            NetSleep(30);
+            hadPeer = GetPeer() != nullptr;
+        }
+        std::atomic<bool>& isInside;
+        std::atomic<bool>& hadPeer;
+    };
+    std::atomic<bool> isInside = false, hadPeer = false;
+    const PeerPtr peer = StartPeer(1);
+    auto leaver = std::make_unique<Leaver>(isInside, hadPeer);
+    peer->AddPlugin(leaver.get());
+    peer->PingHost("127.0.0.1", AddressOf(peer).port, /*onlyIfAccepting=*/false);
+    ASSERT_TRUE(WaitUntil([&] { return isInside.load(); }));
+    leaver = nullptr;
+    EXPECT_TRUE(hadPeer);
+}
+
 // Waking up is all that an idle peer costs, and unlike processor time it can be counted on a busy machine.
 TEST(Loopback, IdlePeersSeldomWakeUpYetStillAnswer) {
     const PeerPtr server = StartPeer(1), client = StartPeer(1);

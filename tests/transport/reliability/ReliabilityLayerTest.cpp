@@ -16,7 +16,7 @@ using testing::IsEmpty;
 
 /// A layer on its own, with a record of what it sends and reports.
 struct End final : ReliabilityHost {
-    explicit End(Uint24 firstNumber = 0) : layer(*this, 576, GetTimeUS(), firstNumber) {}
+    explicit End(Uint24 firstNumber = 0) : layer(*this, 576, GetTimeUS(), /*clockOffset=*/0, firstNumber) {}
 
     void Send(const Bytes& message, ReliabilityKind kind, uint8_t channel = 0,
               SendPriority priority = SendPriority::High) {
@@ -27,8 +27,10 @@ struct End final : ReliabilityHost {
     void ReceiveMessages(const Bytes& messages) {
         Receive(Hex("80") + Bytes(8) + LittleEndian(nextNumber++, 3) + messages);
     }
+    /// It echoes the clock of the latest datagram that was sent.
+    void ReceiveAck(const Bytes& ranges) { Receive(Hex("C0") + clock + ranges); }
     void ReceiveAck(uint32_t first, uint32_t last) {
-        Receive(Hex("C0") + Bytes(8) + Hex("0001 00") + LittleEndian(first, 3) + LittleEndian(last, 3));
+        ReceiveAck(Hex("0001 00") + LittleEndian(first, 3) + LittleEndian(last, 3));
     }
     /// What it sends in an update after that much time.
     std::vector<Bytes> Update(TimeMS later = 1, uint32_t bitsPerSecond = 0) {
@@ -43,7 +45,10 @@ struct End final : ReliabilityHost {
     }
     ConnectionStatistics Statistics() { return layer.GetStatistics(GetTimeUS()); }
 
-    void SendDatagram(ByteSpan datagram) override { sent.push_back(ToBytes(datagram)); }
+    void SendDatagram(ByteSpan datagram) override {
+        sent.push_back(ToBytes(datagram));
+        if (datagram[0] < 0xA0) clock = ToBytes(datagram.subspan(1, 8));
+    }
     MersenneTwister& GetRandom() override { return random; }
     void OnPacketError(const char* error, size_t) override { errors.push_back(error); }
     void OnInternalPacket(const InternalPacket& packet, uint32_t, TimeUS, bool isSend) override {
@@ -55,6 +60,7 @@ struct End final : ReliabilityHost {
     MersenneTwister random;
     uint32_t nextNumber = 0;
     std::vector<Bytes> sent;
+    Bytes clock;
     std::vector<std::string> errors;
     std::vector<InternalPacket> placed;
     Bytes firstBytes;
@@ -330,7 +336,7 @@ TEST_F(Reliability, AReportedMessageGoesOutAtOnceAheadOfAllOthers) {
         end.Update(20);
     }
     // The acknowledgement of the first was lost on the way.
-    end.Receive(Hex("C0") + Bytes(8) + Hex("0002 01 010000 00 030000 040000"));
+    end.ReceiveAck(Hex("0002 01 010000 00 030000 040000"));
     end.Receive(Hex("A0 0001 01 020000"));
     end.Send({9}, Reliable);
     end.Update();
@@ -354,7 +360,7 @@ TEST_F(Reliability, HugeRangesCostNoMoreThanTheHistory) {
     end.Update();
     for (int i = 0; i < 200; ++i) {
         end.Receive(Hex("A0") + ranges);
-        end.Receive(Hex("C0") + Bytes(8) + ranges);
+        end.ReceiveAck(ranges);
     }
     EXPECT_FALSE(end.layer.IsOutgoingDataWaiting());
 }

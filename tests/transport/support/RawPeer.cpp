@@ -69,6 +69,7 @@ void RawPeer::Open() {
 void RawPeer::Connect() {
     Open();
     Send(MakeRequest());
+    TakeMessages();
     Send(MakeConfirmation());
     TakeMessages();
     m_Other.received.clear();

@@ -105,19 +105,15 @@ void ConnectedHandshake::HandleSecureAnswer(RemoteSystemRecord& remote, ByteSpan
 }
 
 // The first datagram that counts has a message of the handshake, and nothing of this connection was sent before that.
-// What is refused here is not acknowledged, and so comes again if it matters. An acknowledgement echoes our own clock.
+// What is refused here is not acknowledged, and so comes again if it matters.
 bool ConnectedHandshake::IsStraggler(RemoteSystemRecord& remote, ByteSpan datagram) {
     if (remote.Layer().IsEncrypting() || HasElapsed(kStragglerLifetime, remote.connectionTime, GetTimeMS()))
         return false;
     BitStream body(datagram);
     DatagramHeader header;
-    if (!header.Read(body) || !header.isValid || header.isNak) return false;
+    if (!header.Read(body) || !header.isValid || header.isAck || header.isNak) return false;
 
     const auto sourceTime = static_cast<uint32_t>(header.sourceTime);
-    if (header.isAck) {
-        const auto start = static_cast<uint32_t>(remote.connectionTime * kMicrosecondsPerMS);
-        return sourceTime - start > static_cast<uint32_t>(GetTimeUS()) - start;
-    }
     if (!remote.firstSourceTime && !BeginsConnection(body, remote.mode)) return true;
     const uint32_t first = remote.firstSourceTime.value_or(sourceTime);
     remote.firstSourceTime = first;

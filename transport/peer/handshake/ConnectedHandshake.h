@@ -27,8 +27,8 @@ public:
     void HandleIncomingLink(RemoteSystemRecord& remote, Payload confirmation);
     void HandleWrongPassword(RemoteSystemRecord& remote, Payload refusal);
 
-    /// Whether a datagram is still from a former connection between the same two addresses. Its messages would be taken
-    /// for those of this one, which have the same numbers.
+    /// Whether a datagram with messages is still from a former connection between the same two addresses. Its messages
+    /// would be taken for those of this one, which have the same numbers.
     bool IsStraggler(RemoteSystemRecord& remote, ByteSpan datagram);
     /// Admits the requester, and switches our encryption on, if this is the first datagram under the agreed key.
     static void TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram);

@@ -45,7 +45,10 @@ bool UnconnectedHandler::HandleUnconnectedDatagram() {
 
 void UnconnectedHandler::HandlePing(const UnconnectedMessage& ping) {
     if (ping.id == ID_OFFLINE_PING_IF_OPEN && !m_State.HasIncomingCapacity()) return;
-    Answer(MakeOfflinePong(ping.time, m_State.identity.GetGUID(), m_State.settings.unconnectedPingReply));
+    const ByteSpan reply = m_State.settings.unconnectedPingReply;
+    if (reply.size() <= kMaxUnconnectedPayloadBytes) {
+        Answer(MakeOfflinePong(ping.time, m_State.identity.GetGUID(), reply));
+    }
     Deliver(BytesOf(ping.id), ping);
 }
 
@@ -102,7 +105,9 @@ std::optional<MessageID> UnconnectedHandler::Admit(const NetGUID& requester) {
     if (byAddress) table.Release(*byAddress);
     if (m_State.HasConnectedRecently(m_Sender)) return ID_RECONNECT_TOO_SOON;
     table.MakeRoomFor(m_Sender);
-    if (!m_State.AssignRemoteSlot(m_Sender, requester, m_Socket, GetMTU())) return ID_SERVER_FULL;
+    const RemoteSystemRecord* remote = m_State.AssignRemoteSlot(m_Sender, requester, m_Socket, GetMTU());
+    if (!remote) return ID_SERVER_FULL;
+    remote->Layer().AwaitEcho();
     return std::nullopt;
 }
 

@@ -1,11 +1,17 @@
 #include "transport/peer/state/PeerState.h"
 
+#include <cstring>
+
 namespace vexil::net {
 namespace {
 
 constexpr TimeMS kMinConnectionInterval = 100;
 
 }  // namespace
+
+PeerState::PeerState() {
+    FillSecureRandom(std::as_writable_bytes(std::span(clockSecret)));
+}
 
 bool PeerState::IsSelf(const PeerTarget& target) {
     if (target.guid.IsAssigned()) return target.guid == identity.GetGUID();
@@ -30,6 +36,15 @@ bool PeerState::HasConnectedRecently(const SystemAddress& address) {
         return remote.IsActive() && remote.address.ip == address.ip &&
                now - remote.connectionTime < kMinConnectionInterval;
     });
+}
+
+uint32_t PeerState::GetClockOffset(const SystemAddress& address) const {
+    CSHA1 sha1;
+    for (const ByteSpan field : {BytesOf(address.ip), BytesOf(address.port), ByteSpan(clockSecret)}) sha1.Append(field);
+    sha1.Finish();
+    uint32_t offset;
+    std::memcpy(&offset, sha1.Digest().data(), sizeof offset);
+    return offset;
 }
 
 SocketPtr PeerState::FindSocket(int descriptor, uint32_t localIp) {

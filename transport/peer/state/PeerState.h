@@ -33,6 +33,8 @@ struct PeerSettings {
 /// It is recursive because plug-ins call the peer from inside a pass. Sending and receiving meet that thread only in
 /// queues with locks of their own, so neither waits for a pass.
 struct PeerState {
+    PeerState();
+
     [[nodiscard]] std::unique_lock<std::recursive_mutex> Lock() const { return std::unique_lock(mutex); }
 
     /// Whether a message to the target would come back to this peer. Takes the lock only when it might.
@@ -51,6 +53,9 @@ struct PeerState {
     /// A new, unverified connection, or null when the table is full.
     RemoteSystemRecord* AssignRemoteSlot(const SystemAddress& address, const NetGUID& guid, SocketPtr socket,
                                          size_t mtu);
+    /// What is added to our clock for a system. It cannot be guessed by others, and stays the same, so that the times
+    /// of one connection are never taken for those of the next.
+    uint32_t GetClockOffset(const SystemAddress& address) const;
     /// The socket for the answer to a datagram, which must leave from where that came to. Null once it is closed.
     SocketPtr FindSocket(int descriptor, uint32_t localIp);
     SocketPtr GetSocket(size_t userIndex) const { return userIndex < sockets.size() ? sockets[userIndex] : nullptr; }
@@ -77,6 +82,7 @@ struct PeerState {
     BanList bans;
     KeyExchange keyExchange;
     MersenneTwister cipherRandom;
+    CSHA1::Hash clockSecret;
     CompressionLayer inputLayer, outputLayer;
     FrequencyTable frequencyTable{};
 };

@@ -5,7 +5,7 @@
 namespace vexil::net {
 
 RemoteLink::RemoteLink(const RemoteSystemRecord& remote, PeerState& peer)
-    : layer(*this, remote.mtu, GetTimeUS()), m_Remote(remote), m_Peer(peer) {}
+    : layer(*this, remote.mtu, GetTimeUS(), peer.GetClockOffset(remote.address)), m_Remote(remote), m_Peer(peer) {}
 
 void RemoteLink::SendDatagram(ByteSpan datagram) {
     m_Peer.outgoing.Add(*m_Remote.socket, datagram, m_Remote.address);
