@@ -1,8 +1,8 @@
 # A thin front for the CMake presets. Every command first installs the Debian packages that it needs and misses.
 
 JOBS ?= $(shell nproc)
-# A build that has the tests keeps them.
-GAME_ONLY = $(if $(wildcard build/tests),OFF,ON)
+# The folder of the game to play; without one, it is Halvane.
+GAME =
 # Two builds at once would spoil each other's files, even those in the compiler's cache. So they take turns, wherever
 # files can be locked.
 LOCK := $(shell flock -nF Makefile true 2>/dev/null; test $$? -le 1 && echo flock -F Makefile)
@@ -12,19 +12,14 @@ LOCK := $(shell flock -nF Makefile true 2>/dev/null; test $$? -le 1 && echo floc
 .PHONY: run build test tests bench sanitize sanitize-threads format check-format clean help packages configure \
 	forget-moved
 
-run: build ## Build the game and start it in a window.
-	@echo "Starting build/bundle/halvane."
-	@build/bundle/halvane
+run: build ## Build the game and start it in a window; GAME=samples/first takes the one in that folder.
+	@program=$$(cat build/program); echo "Starting $$program."; "$$program"
 
-build: forget-moved ## Leave the game in build/bundle.
-	@test -e build/bundle/halvane || echo "The first build takes two and a half minutes on 8 cores, packages included; later ones take seconds."
-	@bash tools/install-packages.sh --game
-	@$(LOCK) cmake --preset release -DVEXIL_GAME_ONLY=$(GAME_ONLY) >/dev/null
-	@echo "Building the game."
-	@$(LOCK) cmake --build --preset release -j $(JOBS) --target halvane
+build: forget-moved ## Leave the game in build/bundle, or that of GAME in build/games.
+	@$(LOCK) bash tools/build-game.sh $(JOBS) "$(GAME)"
 
-test: configure ## Run every test; needs no display, sound card or network.
-	$(LOCK) cmake --build --preset release -j $(JOBS)
+test: packages ## Run every test; needs no display, sound card or network.
+	$(LOCK) sh -c "cmake --preset release && cmake --build --preset release -j $(JOBS)"
 	ctest --preset release -j $(JOBS)
 
 bench: configure ## Build the benchmarks into build/bench and run them.

@@ -35,7 +35,5 @@ set(VEXIL_LAYERS
     engine/network
     engine/player
     managed
-    game
     app
-    tools
-    game/content)
+    tools)

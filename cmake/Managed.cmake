@@ -124,16 +124,21 @@ function(vexil_link_assemblies executable)
     target_sources(${executable} PRIVATE ${source})
 endfunction()
 
-# vexil_script_test(<name> [DEPENDS <target>...] [REFERENCES <assembly>...] [ENVIRONMENT <name>=<value>...])
-# A test program that runs scripts on the embedded runtime. The folder's .cs files become the assembly <name>_scripts;
-# each public method of a ScriptTest class in it is a test case. The folder's .cpp files may add ordinary cases.
+# vexil_script_test(<name> [SOURCES <file>...] [DEPENDS <target>...] [REFERENCES <assembly>...]
+#                   [ENVIRONMENT <name>=<value>...])
+# A test program that runs scripts on the embedded runtime. The .cs files become the assembly <name>_scripts; each public
+# method of a ScriptTest class in it is a test case. The .cpp files may add ordinary cases. Without SOURCES, it takes
+# those of the folder.
 function(vexil_script_test name)
-    cmake_parse_arguments(ARG "" "" "DEPENDS;REFERENCES;ENVIRONMENT" ${ARGN})
+    cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS;REFERENCES;ENVIRONMENT" ${ARGN})
     set(assemblies VexilEngine.Testing ${ARG_REFERENCES} ${name}_scripts)
-    vexil_assembly(${name}_scripts REFERENCES VexilEngine VexilEngine.Testing ${ARG_REFERENCES})
+    set(scripts ${ARG_SOURCES})
+    list(FILTER scripts INCLUDE REGEX "[.]cs$")
+    vexil_assembly(${name}_scripts SOURCES ${scripts} REFERENCES VexilEngine VexilEngine.Testing ${ARG_REFERENCES})
 
     set(main ${PROJECT_SOURCE_DIR}/tests/support/ScriptTestMain.cpp)
-    vexil_sources(sources)
+    list(FILTER ARG_SOURCES INCLUDE REGEX "[.]cpp$")
+    vexil_sources(sources ${ARG_SOURCES})
     # The runtime never frees all of its memory, so leak reports would be noise.
     vexil_test(${name} SOURCES ${main} ${sources} DEPENDS ${ARG_DEPENDS} test_support_scripts
                ENVIRONMENT ASAN_OPTIONS=detect_leaks=0 ${ARG_ENVIRONMENT})

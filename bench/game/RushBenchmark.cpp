@@ -24,7 +24,7 @@ void Rush(benchmark::State& state, const char* sharpness) {
     setenv("VEXIL_SHARPNESS", sharpness, true);
     const auto launched = std::chrono::steady_clock::now();
     [[maybe_unused]] static const bool isRuntimeUp =
-        (StartTestRuntime({"Assembly-CSharp-firstpass", "Game", "BenchGame"}), true);
+        (StartTestRuntime({"Assembly-CSharp-firstpass", "halvane", "BenchGame"}), true);
     TestApp app(HALVANE_BUNDLE);
     state.counters["launch_s"] = std::chrono::duration<double>(std::chrono::steady_clock::now() - launched).count();
 

@@ -49,6 +49,16 @@ void TextMeshGenerator2::ClearCache() {
     gCache.clear();
 }
 
+std::vector<std::u16string> TextMeshGenerator2::GetShownTexts() {
+    std::vector<std::u16string> texts;
+    for (const auto& [hash, generators] : gCache) {
+        for (const auto& cached : generators) {
+            if (cached->m_LastUsedFrame == GetTimeManager().GetFrameCount()) texts.push_back(cached->m_Text);
+        }
+    }
+    return texts;
+}
+
 TextMeshGenerator2::TextMeshGenerator2(std::u16string_view text, const Font* font, const WrapSettings& settings)
     : m_Text(text), m_Font(font), m_Settings(settings), m_CursorPositions(1) {
     if (!font) return;

@@ -19,6 +19,8 @@ public:
     /// Once a frame.
     static void GarbageCollect();
     static void ClearCache();
+    /// The texts of this frame, for tests.
+    static std::vector<std::u16string> GetShownTexts();
 
     ~TextMeshGenerator2();
     TextMeshGenerator2(const TextMeshGenerator2&) = delete;

@@ -144,17 +144,18 @@ std::set<std::string> WarnOfFrozenFields(const std::set<Draft*>& drafts) {
 
 }  // namespace
 
-std::set<std::string> BuildData(const BuildFolders& folders) {
+std::set<std::string> BuildData(const BuildFolders& folders, const std::vector<std::string>& assemblies,
+                                const std::string& game) {
     const EngineSession engine;
     // A fault in the engine's own classes would else be blamed on the content.
     engine.ThrowOnComplaints();
-    Project project(folders);
+    Project project(folders, assemblies, game);
     const Layout layout(project);
     engine.ThrowOnComplaints();
 
     layout.GetWriter().WriteTo(folders.output);
     RemoveLevelsFrom(std::ssize(project.levels), folders.output);
-    if (folders.copyAssemblies) CopyAssemblies(project.assemblyFiles, folders);
+    if (game.empty()) CopyAssemblies(project.assemblyFiles, folders);
     return WarnOfFrozenFields(layout.GetPlaced());
 }
 

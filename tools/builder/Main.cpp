@@ -9,12 +9,19 @@
 #include "tools/builder/DataBuilder.h"
 
 int main(int argc, char** argv) {
-    const bool keepAssemblies = argc == 6 && std::string_view(argv[5]) == "--keep-assemblies";
-    if (argc != 5 && !keepAssemblies) {
+    if (argc < 5) {
         std::fprintf(stderr,
-                     "usage: %s <content> <built-in resources> <assemblies> <data folder> [--keep-assemblies]\n",
+                     "usage: %s <content> <built-in resources> <folder of assemblies> <data folder> [--game=<name>] "
+                     "[<assembly>...]\n",
                      argv[0]);
         return 2;
+    }
+    std::vector<std::string> assemblies(argv + 5, argv + argc);
+    std::string game;
+    constexpr std::string_view kGameOption = "--game=";
+    if (!assemblies.empty() && assemblies.front().starts_with(kGameOption)) {
+        game = assemblies.front().substr(kGameOption.size());
+        assemblies.erase(assemblies.begin());
     }
     // Each layer of a drawing takes some megabytes for a moment, which the system would clear anew every time. Songs
     // take more, and give that back.
@@ -25,12 +32,9 @@ int main(int argc, char** argv) {
     try {
         vexil::SetCurrentDirectory(".");
         const auto folder = [&](int index) { return vexil::PathToAbsolutePath(argv[index]); };
-        const vexil::BuildFolders folders{.content = folder(1),
-                                          .resources = folder(2),
-                                          .managed = folder(3),
-                                          .output = folder(4),
-                                          .copyAssemblies = !keepAssemblies};
-        for (const std::string& warning : vexil::BuildData(folders))
+        const vexil::BuildFolders folders{
+            .content = folder(1), .resources = folder(2), .managed = folder(3), .output = folder(4)};
+        for (const std::string& warning : vexil::BuildData(folders, assemblies, game))
             std::fprintf(stderr, "warning: %s\n", warning.c_str());
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());

@@ -50,17 +50,17 @@ bool IsReservedFor(const BuiltinResourceInfo& info, const AssetLibrary::Entry& a
 
 }  // namespace
 
-Project::Project(const BuildFolders& folders) {
+Project::Project(const BuildFolders& folders, const std::vector<std::string>& assemblies,
+                 const std::string& productName) {
     const ContentFolder content(folders.content, LoadConstants(folders.content));
     const SourceNode settings = content.Load(kProjectFile);
-    settings.AllowKeys({"constants", "assemblies", "tags", "layers", "contacts", "managers", "mipmaps", "assets",
-                        "resources", "levels"});
+    settings.AllowKeys(
+        {"constants", "tags", "layers", "contacts", "managers", "mipmaps", "assets", "resources", "levels"});
 
     CreateManagers();
     DeclareTagsAndLayers(settings);
     if (const auto contacts = settings.Find("contacts")) DeclareContacts(*contacts);
-    assemblyFiles =
-        ImportScripts(folders.managed, ReadTexts(settings, "assemblies"), *managers[kMonoManagerIndex], m_Assets);
+    assemblyFiles = ImportScripts(folders.managed, assemblies, *managers[kMonoManagerIndex], m_Assets);
     ImportBuiltinResources(ContentFolder(folders.resources, {}));
     AddQuadMesh(m_Assets);
     const DescribedAssets described = ImportFolder(content);
@@ -85,6 +85,7 @@ Project::Project(const BuildFolders& folders) {
 
     ListShaders();
     if (const auto resources = settings.Find("resources")) ListResources(*resources);
+    (*managers[kPlayerSettingsIndex])["productName"].Set(productName);
     if (const auto managerSettings = settings.Find("managers")) ApplyManagerSettings(*managerSettings, scenes);
 }
 

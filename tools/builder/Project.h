@@ -15,7 +15,7 @@ class SceneBuilder;
 class Project {
 public:
     /// Reads all sources. The engine's classes must be registered.
-    explicit Project(const BuildFolders& folders);
+    Project(const BuildFolders& folders, const std::vector<std::string>& assemblies, const std::string& productName);
 
     DraftSet drafts;
     std::array<Draft*, kGlobalManagerCount> managers{};  ///< Null where the engine lacks the class.

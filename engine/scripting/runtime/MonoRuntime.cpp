@@ -20,6 +20,7 @@
 #include "base/text/PathNames.h"
 #include "engine/scripting/ScriptingHooks.h"
 #include "engine/scripting/bindings/Bindings.h"
+#include "engine/scripting/bindings/GameCalls.h"
 #include "engine/scripting/runtime/Mono.h"
 #include "engine/scripting/runtime/StackOverflow.h"
 
@@ -168,6 +169,7 @@ bool InitializeMonoRuntime(const std::vector<std::string>& searchFolders, const 
     mono_security_set_core_clr_platform_callback(ReportAssembly);
     ConnectScriptingHooks();
     RegisterAllInternalCalls();
+    GameCalls::BindAll();
     return true;
 }
 

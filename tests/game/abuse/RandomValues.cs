@@ -40,7 +40,7 @@ public sealed class RandomValues
     static readonly Type[] Types = typeof(GameObject).Assembly.GetExportedTypes();
     static readonly Type[] ComponentTypes = Array.FindAll(Types, typeof(Component).IsAssignableFrom);
 
-    static readonly Type[] GameTypes = Assembly.Load("Game").GetExportedTypes();
+    static readonly Type[] GameTypes = Assembly.Load("halvane").GetExportedTypes();
 
     static readonly Type[] OddTypes =
     {

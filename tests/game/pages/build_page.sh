@@ -7,7 +7,7 @@ page=$1 root=$2 assemblies=$3 builder=$4
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 mkdir "$folder"/{content,game,managed}
-cp -r "$root"/game/content/{shaders,palette.yaml} "$folder/content"  # What stays when Halvane goes.
+cp "$root"/game/content/palette.yaml "$folder/content"
 cp "$assemblies"/{mscorlib,VexilEngine}.dll "$folder/managed"
 
 sed -En '/^```[[:lower:]]/,/^```$/{/^```/s/.*/```/; p}' "$page" | while IFS= read -r line; do
@@ -17,11 +17,11 @@ sed -En '/^```[[:lower:]]/,/^```$/{/^```/s/.*/```/; p}' "$page" | while IFS= rea
         mkdir -p "${file%/*}"
     elif [[ $line == '```' ]]; then
         file=
-    elif [[ -n $file ]]; then
+    elif [[ -n $file && $line != assemblies:* && $line != 'Lit: {shader: Model}'* ]]; then  # The build brings both.
         printf '%s\n' "$line" >>"$file"
     fi
 done
 
 mcs -noconfig -target:library -nowarn:169,414,649 -r:"$folder/managed/VexilEngine.dll" -recurse:"$folder/game/*.cs" \
     -out:"$folder/managed/Game.dll"
-"$builder" "$folder/content" "$root/resources" "$folder/managed" "$folder/data"
+"$builder" "$folder/content" "$root/resources" "$folder/managed" "$folder/data" Game

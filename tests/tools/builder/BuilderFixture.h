@@ -25,11 +25,12 @@ protected:
 
     /// A project with the one level "levels/Main.yaml", and further `settings`.
     void SetProject(const std::string& settings) {
-        content.Write("project.yaml", "assemblies: [BuilderTestScripts]\nlevels: [levels/Main.yaml]\n" + settings);
+        content.Write("project.yaml", "levels: [levels/Main.yaml]\n" + settings);
     }
 
     std::set<std::string> Build(const TemporaryFolder& into) {
-        return BuildData({content.Path(), RESOURCES_FOLDER, MANAGED_FOLDER, into / kDataFolderName});
+        return BuildData({content.Path(), RESOURCES_FOLDER, MANAGED_FOLDER, into / kDataFolderName},
+                         {"BuilderTestScripts"});
     }
 
     void Play(const std::string& level) {

@@ -86,7 +86,7 @@ TEST_F(LevelSources, ALevelThatLeavesTheProjectLeavesTheDataFolder) {
     // Each level numbers its views anew.
     const char* level = "objects: {Thing: {NetworkView: {viewID: {id: 1, type: 1}}}}";
     for (const char* file : {"levels/Main.yaml", "levels/Second.yaml"}) content.Write(file, level);
-    content.Write("project.yaml", "assemblies: [BuilderTestScripts]\nlevels: [levels/Main.yaml, levels/Second.yaml]");
+    content.Write("project.yaml", "levels: [levels/Main.yaml, levels/Second.yaml]");
     const auto built = [&](const char* file) { return IsFileCreated(bundle / kDataFolderName + "/" + file); };
     Build(bundle);
     EXPECT_TRUE(built("level0") && built("sharedassets1.assets"));
