@@ -13,6 +13,10 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 add_compile_options(-pthread)
 # Results must repeat bit for bit, so the compiler may not fuse or reorder float arithmetic.
 add_compile_options(-ffp-contract=off -fno-math-errno)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 12)
+    message(FATAL_ERROR "This is GCC ${CMAKE_CXX_COMPILER_VERSION}, and 12 is the oldest that will do. "
+                        "If there is a newer one beside it, type: rm -r build; export CXX=g++-12 CC=gcc-12")
+endif()
 # GCC 12's analysis of what a function reads is unsound: it has dropped the stores to a temporary that the callee used.
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     add_compile_options(-fno-ipa-modref)

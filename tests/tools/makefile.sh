@@ -1,15 +1,28 @@
 #!/usr/bin/env bash
 # The Makefile with a stand-in for CMake.
 set -euo pipefail
-makefile=$(realpath "$(dirname "$0")/../../Makefile")
+root=$(realpath "$(dirname "$0")/../..")
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 cd "$folder"
-cp "$makefile" .
-mkdir -p tools bin build/debug
-touch tools/install-packages.sh
+mkdir -p tools bin build/debug {samples/first,"Müll 2",test}/content
+cp "$root/Makefile" .
+cp "$root/tools/build-game.sh" tools
+touch tools/install-packages.sh {samples/first,"Müll 2",test}/content/project.yaml
 # Two `make` in one folder take turns, or they would spoil each other's files. This fails if two meet.
-printf '#!/bin/bash\necho "$@" >>calls\nmkdir busy && sleep 0.3 && rmdir busy\n' >bin/cmake
+cat >bin/cmake <<'END'
+#!/bin/bash
+echo "$*" >>calls
+mkdir busy && sleep 0.3 && rmdir busy || exit
+[[ $1 == --preset ]] || exit 0
+game_only=OFF game=
+for option; do
+    [[ $option != -DVEXIL_GAME_ONLY=* ]] || game_only=${option#*=}
+    [[ $option != -DGAME=* ]] || game=${option#*=}
+done
+printf '%s\n' "CMAKE_CACHEFILE_DIR:INTERNAL=$PWD/build" CMAKE_GENERATOR:INTERNAL=Ninja \
+    "VEXIL_GAME_ONLY:BOOL=$game_only" "GAME:STRING=$game" >build/CMakeCache.txt
+END
 chmod +x bin/cmake
 ln -s /bin/true bin/ctest
 printf 'CMAKE_%s\n' CACHEFILE_DIR:INTERNAL=/where/the/folder/was GENERATOR:INTERNAL=Ninja >build/CMakeCache.txt
@@ -18,13 +31,31 @@ printf 'CMAKE_%s\n' "CACHEFILE_DIR:INTERNAL=$folder/build/debug" "GENERATOR:INTE
 
 export PATH=$folder/bin:$PATH
 unset MAKEFLAGS MAKELEVEL
-make build &
-make test
+# expect <what cmake is asked for> <argument of make>...
+expect() {
+    rm -f calls
+    make JOBS=2 "${@:2}"
+    diff <(echo "$1") <(sed 's/--preset release/:/; s/ -j 2//' calls)
+}
+# The packages for the tests may be missing, and CMake refuses the cache of another folder or generator.
+expect ': -DVEXIL_GAME_ONLY=ON -DGAME=
+--build : --target bundle/halvane' build
+test ! -e build/debug/CMakeCache.txt
+expect "--build : --target bundle/halvane" build
+expect ": -DVEXIL_GAME_ONLY=ON -DGAME=$folder/Müll 2
+--build : --target games/Müll 2/Müll 2" build GAME="Müll 2/"
+
+# A folder that has the tests keeps them, and who plays meanwhile does not configure it anew.
+make JOBS=2 test &
+sleep 0.1
+expect ':
+--build :
+--build : --target bundle/halvane' build
 wait $!
-grep GAME_ONLY=ON calls              # `make build`: the packages for the tests may be missing.
-grep -x -e '--preset release' calls  # `make test` adds the tests.
-test ! -e build/CMakeCache.txt       # CMake refuses that of another folder,
-test ! -e build/debug/CMakeCache.txt # or of another generator.
-mkdir build/tests
-make build
-grep GAME_ONLY=OFF calls             # A build that has the tests keeps them.
+touch samples/first/CMakeLists.txt  # Names libraries that need more packages.
+expect ": -DVEXIL_GAME_ONLY=OFF -DGAME=$folder/samples/first
+--build : --target games/first/first" build GAME=samples/first
+
+for wrong in nowhere tools test; do
+    if make build GAME=$wrong; then exit 1; fi
+done
