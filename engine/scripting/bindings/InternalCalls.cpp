@@ -28,6 +28,9 @@ void RefuseCall(const std::string& fullName) {
         name.c_str());
 }
 
+InternalCalls::InternalCalls(const std::string& className, const std::string& nameSpace)
+    : m_Prefix(nameSpace + className + "::") {}
+
 const InternalCalls::Registry& InternalCalls::GetRegistry() {
     return gRegistry;
 }

@@ -75,8 +75,7 @@ struct Signature<R (Class::*)(Parameters...) const> : Signature<R (*)(const Clas
 ///     calls.Add("DetachChildren", [](Transform& self) { ... });
 class InternalCalls {
 public:
-    explicit InternalCalls(std::string_view className, std::string_view nameSpace = "VexilEngine.")
-        : m_Prefix(std::string(nameSpace) + std::string(className) + "::") {}
+    explicit InternalCalls(const std::string& className, const std::string& nameSpace = "VexilEngine.");
 
     /// Opens the calls that are bound from here on to all threads, and to the constructors of scripts that are being
     /// read. These may run on the loading thread, and in the data builder, where there is no game.
