@@ -17,6 +17,15 @@
 namespace vexil {
 namespace {
 
+/// Filling pixels is most of the cost. So Mesa leaves that out, unless somebody wants to see them.
+std::string GetBundle() {
+    if (!std::getenv("SAMPLE_PICTURES")) {
+        setenv("LP_NO_RAST", "true", true);
+        setenv("LP_NUM_THREADS", "0", true);
+    }
+    return SAMPLE_BUNDLE;
+}
+
 class SampleTest {
 public:
     SampleTest() {
@@ -68,7 +77,7 @@ private:
 
     static inline SampleTest* s_Current = nullptr;
 
-    TestApp m_App{SAMPLE_BUNDLE};
+    TestApp m_App{GetBundle()};
     std::string m_Screen;
     std::string m_PicturePath;
 };

@@ -6,7 +6,7 @@ public static class GameRandom
     static Random Seed(int seed)
     {
         var random = new Random(seed);
-        Type.GetType("TPObjectFactory, Game", true).GetField("random").SetValue(null, random);
+        Type.GetType("TPObjectFactory, halvane", true).GetField("random").SetValue(null, random);
         return random;
     }
 }

@@ -2,6 +2,7 @@
 
 #include "base/Clock.h"
 #include "base/math/Intersection.h"
+#include "base/text/PathNames.h"
 #include "engine/animation/Animation.h"
 #include "engine/animation/AnimationClip.h"
 #include "engine/assets/BuiltinResources.h"
@@ -37,7 +38,9 @@ TEST_F(AssetSources, EveryBuiltinShaderRunsOnTheDevice) {
     GetFolderContentsAtPath(RESOURCES_FOLDER "/shaders", files);
     ASSERT_FALSE(files.empty());
     for (const std::string& file : files) {
-        const auto* shader = GetBuiltinResource<Shader>(file.substr(file.rfind('/') + 1));
+        const std::string name = GetLastPathNameComponent(file);
+        const auto* shader = GetBuiltinResource<Shader>(name);
+        if (!shader) shader = GetScriptMapper()->FindShader(DeletePathNameExtension(name));  // Only games use it.
         ASSERT_TRUE(shader) << file;
         EXPECT_TRUE(shader->IsSupported()) << file;
         EXPECT_EQ(GetScriptMapper()->FindShader(shader->GetName()), shader) << file;
