@@ -35,14 +35,14 @@ void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& a
     if (model == assets.skinnedModels.end()) {
         const SceneObject* skin = object.FindChild(kSkinName);
         if (skin && skin->FindOfClass("SkinnedMeshRenderer")) {  // Both would be seen.
-            name.Fail("'" + object.name + "' has a model with bones already, which no other replaces");
+            name.Fail("'" + object.GetName() + "' has a model with bones already, which no other replaces");
         }
         GetOrAddComponent(object, ClassID::kMeshFilter)["m_Mesh"].Set(mesh);
         GetOrAddComponent(object, ClassID::kMeshRenderer);
         return;
     }
     if (object.FindChild(kSkinName) || object.FindOfClass("MeshFilter")) {
-        name.Fail("'" + object.name + "' has a model already, which one with bones does not replace");
+        name.Fail("'" + object.GetName() + "' has a model already, which one with bones does not replace");
     }
 
     Draft& renderer = GetOrAddComponent(object.GetOrAddChild(kSkinName), ClassID::kSkinnedMeshRenderer);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/text/Strings.h"
 #include "engine/mesh/Mesh.h"
 #include "engine/physics/colliders/Collider.h"
 #include "engine/scene/TagManager.h"
@@ -17,6 +18,8 @@ namespace {
 const std::map<std::string, std::string> kTransformKeys = {
     {"at", "m_LocalPosition"}, {"turn", "m_LocalRotation"}, {"scale", "m_LocalScale"}};
 
+constexpr int kMostCopies = 1'000'000;  ///< They already take more memory than most machines have.
+
 /// The variables of each copy: "repeat" is a count, or a table with a row of variables for each. `i` counts from 0.
 std::vector<SourceNode::Variables> ListCopies(const SourceNode& description) {
     const std::optional<SourceNode> repeat = description.IsMap() ? description.Find("repeat") : std::nullopt;
@@ -29,12 +32,26 @@ std::vector<SourceNode::Variables> ListCopies(const SourceNode& description) {
             copies.emplace_back(cells.begin(), cells.end());
         }
     } else {
-        copies.resize(static_cast<size_t>(std::max(repeat->Integer(), 0)));
+        const int count = repeat->Integer();
+        if (count > kMostCopies) repeat->Fail(Format("%d copies are too many; a million will do", count));
+        copies.resize(static_cast<size_t>(std::max(count, 0)));
     }
     for (size_t i = 0; i < copies.size(); ++i) {
         copies[i].emplace("i", repeat->MakeScalar(std::to_string(i)));
     }
     return copies;
+}
+
+/// Calls `visit(name, description, variables)` for each copy of each object in a map.
+void ForEachObject(const SourceNode& objects, const auto& visit) {
+    for (const auto& [key, description] : objects.Entries()) {
+        std::set<std::string> names;
+        for (const SourceNode::Variables& copy : ListCopies(description)) {
+            const std::string name = (copy.empty() ? objects : objects.With(copy)).At(description).Expand(key);
+            if (!names.insert(name).second) description.Fail("all copies are named '" + name + "'; put $i in the name");
+            visit(name, description, copy);
+        }
+    }
 }
 
 int ReadTag(const SourceNode& name) {
@@ -71,7 +88,7 @@ SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
     std::vector<Draft*> drafts;
     m_Prefabs.Finish(/*canBeActive=*/false, drafts);
     for (const SceneObject& prefab : m_Prefabs.GetChildren()) {
-        assets.AddName(prefab.GetGameObject(), prefab.name, folder.GetPath());
+        assets.AddName(prefab.GetGameObject(), prefab.GetName(), folder.GetPath());
     }
 }
 
@@ -79,6 +96,17 @@ std::vector<Draft*> SceneBuilder::BuildLevel(const SourceNode& file) {
     Level level{SceneObject(m_Assets.GetDrafts())};
     m_Described.clear();
     IncludeInLevel(level, file);
+    for (size_t i = 0; i < level.files.size(); ++i) {
+        for (const auto& [key, value] : level.files[i]) {
+            if (key == "objects") {
+                DescribeObjects(level, i, value);
+            } else if (key == "edit") {
+                EditDescendants(level.top, value);
+            } else if (key != "include") {
+                DescribeManager(level, key, value);
+            }
+        }
+    }
     level.top.IndexNames();
     RunAssignments();
     CheckViewIDs(m_Described);
@@ -90,24 +118,38 @@ std::vector<Draft*> SceneBuilder::BuildLevel(const SourceNode& file) {
 }
 
 void SceneBuilder::IncludeInLevel(Level& level, const SourceNode& file) {
-    if (std::ranges::count(level.includedFiles, file.Text())) return;
-    level.includedFiles.push_back(file.Text());
+    if (std::ranges::count(level.fileNames, file.Text())) return;
+    level.fileNames.push_back(file.Text());
 
-    const auto entries = m_Folder.LoadNamed(file).Entries();
+    auto entries = m_Folder.LoadNamed(file).Entries();
     // First, wherever it stands, so that the file can adjust what it includes.
     for (const auto& [key, value] : entries) {
         if (key != "include") continue;
         for (const SourceNode& included : value.OneOrMore()) IncludeInLevel(level, included);
     }
     for (const auto& [key, value] : entries) {
-        if (key == "objects") {
-            DescribeChildren(level.top, value);
-        } else if (key == "edit") {
-            EditDescendants(level.top, value);
-        } else if (key != "include") {
-            DescribeManager(level, key, value);
-        }
+        if (key != "objects") continue;
+        ForEachObject(value, [&](const std::string& name, const SourceNode& description, const Variables& copy) {
+            const auto with = description.IsMap() ? description.With(copy).Find("with") : std::nullopt;
+            if (with) level.layers[name].with.emplace_back(level.files.size(), *with);
+        });
     }
+    level.files.push_back(std::move(entries));
+}
+
+void SceneBuilder::DescribeObjects(Level& level, size_t file, const SourceNode& objects) {
+    ForEachObject(objects, [&](const std::string& name, const SourceNode& description, const Variables& copy) {
+        if (!level.top.FindChild(name)) RefuseStrayComponent(name, description, m_Assets);
+        Layers& layers = level.layers[name];
+        // What a later file gives holds for the templates of this one, too.
+        Variables arguments;
+        for (auto layer = layers.with.rbegin(); layer != layers.with.rend() && layer->first > file; ++layer) {
+            for (const auto& argument : layer->second.Entries()) arguments.insert(argument);
+        }
+        arguments.insert(copy.begin(), copy.end());
+        layers.described =
+            Describe(level.top.GetOrAddChild(name), description, std::move(arguments), std::move(layers.described));
+    });
 }
 
 void SceneBuilder::DescribeManager(Level& level, const std::string& className, const SourceNode& fields) {
@@ -119,15 +161,10 @@ void SceneBuilder::DescribeManager(Level& level, const std::string& className, c
 }
 
 void SceneBuilder::DescribeChildren(SceneObject& parent, const SourceNode& children) {
-    for (const auto& [key, description] : children.Entries()) {
-        std::set<std::string> names;
-        for (const Variables& copy : ListCopies(description)) {
-            const std::string name = (copy.empty() ? children : children.With(copy)).At(description).Expand(key);
-            if (!names.insert(name).second) description.Fail("all copies are named '" + name + "'; put $i in the name");
-            if (!parent.FindChild(name)) RefuseStrayComponent(name, description, m_Assets);
-            Describe(parent.GetOrAddChild(name), description, copy);
-        }
-    }
+    ForEachObject(children, [&](const std::string& name, const SourceNode& description, const Variables& copy) {
+        if (!parent.FindChild(name)) RefuseStrayComponent(name, description, m_Assets);
+        Describe(parent.GetOrAddChild(name), description, copy);
+    });
 }
 
 void SceneBuilder::EditDescendants(SceneObject& ancestor, const SourceNode& edits) {
@@ -139,9 +176,9 @@ void SceneBuilder::EditDescendants(SceneObject& ancestor, const SourceNode& edit
     }
 }
 
-std::vector<SourceNode> SceneBuilder::Describe(SceneObject& object, const SourceNode& description,
-                                               Variables arguments) {
-    if (description.IsNull()) return {};
+std::vector<SourceNode> SceneBuilder::Describe(SceneObject& object, const SourceNode& description, Variables arguments,
+                                               std::vector<SourceNode> earlier) {
+    if (description.IsNull()) return earlier;
 
     // The arguments from outside hold, so the "with" of a template gives its defaults.
     const std::optional<SourceNode> with = description.With(arguments).Find("with");
@@ -150,7 +187,8 @@ std::vector<SourceNode> SceneBuilder::Describe(SceneObject& object, const Source
     }
 
     const SourceNode scoped = description.With(arguments);
-    std::vector<SourceNode> applied{description};
+    std::vector<SourceNode> applied = std::move(earlier);
+    applied.push_back(description);
     if (const auto templates = scoped.Find("from")) {
         for (const SourceNode& name : templates->OneOrMore()) {
             std::ranges::copy(ApplyTemplate(object, name, arguments), std::back_inserter(applied));
@@ -187,7 +225,7 @@ void SceneBuilder::ApplyKey(SceneObject& object, const std::string& key, const S
     if (const auto field = kTransformKeys.find(key); field != kTransformKeys.end()) {
         AssignLater(object, object.GetTransform(), field->second, value);
     } else if (key == "name") {
-        object.name = value.Text();
+        object.Rename(value.Text());
     } else if (key == "active") {
         object.isActive = value.Flag();
     } else if (key == "tag") {
@@ -253,7 +291,7 @@ void SceneBuilder::TakeModelLater(SceneObject& object, Draft& collider) {
 void SceneBuilder::SetMaterialLater(SceneObject& object, const SourceNode& names) {
     m_Assignments.push_back([this, &object, names] {
         Draft* renderer = FindRenderer(object);
-        if (!renderer) names.Fail("'" + object.name + "' has no renderer for the material");
+        if (!renderer) names.Fail("'" + object.GetName() + "' has no renderer for the material");
         AssignField((*renderer)["m_Materials"], names, GetSharedReferences());
     });
 }

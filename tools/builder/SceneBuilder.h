@@ -32,19 +32,29 @@ private:
         Variables copy{};
     };
 
+    /// What the files of a level say of one object at its top.
+    struct Layers {
+        std::vector<std::pair<size_t, SourceNode>> with{};  ///< By the number of the file.
+        std::vector<SourceNode> described{};                ///< What saw those variables so far, templates included.
+    };
+
     struct Level {
         SceneObject top;
         std::map<ClassID, Draft*> managers{};
-        std::vector<std::string> includedFiles{};
+        std::vector<std::string> fileNames{};
+        std::vector<std::vector<std::pair<std::string, SourceNode>>> files{};  ///< Included ones first.
+        std::map<std::string, Layers> layers{};
     };
 
     void IncludeInLevel(Level& level, const SourceNode& file);
+    void DescribeObjects(Level& level, size_t file, const SourceNode& objects);
     void DescribeManager(Level& level, const std::string& className, const SourceNode& fields);
 
     void DescribeChildren(SceneObject& parent, const SourceNode& children);
     void EditDescendants(SceneObject& ancestor, const SourceNode& edits);
-    /// Answers the descriptions that saw the arguments: this one and all its templates.
-    std::vector<SourceNode> Describe(SceneObject& object, const SourceNode& description, Variables arguments);
+    /// Answers the descriptions that saw the arguments: `earlier` ones, this one and all its templates.
+    std::vector<SourceNode> Describe(SceneObject& object, const SourceNode& description, Variables arguments,
+                                     std::vector<SourceNode> earlier = {});
     std::vector<SourceNode> ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
     void ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value);
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);

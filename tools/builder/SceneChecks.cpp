@@ -90,11 +90,11 @@ void CheckViewIDs(const std::vector<DescribedComponent>& components) {
         draft.Commit();
         const NetworkViewID id = static_cast<const NetworkView&>(draft.GetObject()).GetViewID();
         if (id.number == 0) continue;
-        if (!id.IsSceneID()) place.Fail("the view ID of '" + object.name + "' needs 'type: 1'");
+        if (!id.IsSceneID()) place.Fail("the view ID of '" + object.GetName() + "' needs 'type: 1'");
         const DescribedComponent& owner = *owners.emplace(id.number, &component).first->second;
         if (&owner.draft == &draft) continue;
-        place.Fail("'" + object.name + "' has the view ID " + std::to_string(id.number) + " of '" + owner.object.name +
-                   "'; each needs its own");
+        place.Fail("'" + object.GetName() + "' has the view ID " + std::to_string(id.number) + " of '" +
+                   owner.object.GetName() + "'; each needs its own");
     }
 }
 

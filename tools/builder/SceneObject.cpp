@@ -7,7 +7,7 @@
 namespace vexil {
 
 SceneObject::SceneObject(SceneObject& parent, std::string objectName)
-    : name(std::move(objectName)),
+    : m_Name(std::move(objectName)),
       m_Drafts(parent.m_Drafts),
       m_Parent(&parent),
       m_GameObject(&m_Drafts.Create(ClassID::kGameObject)) {
@@ -15,13 +15,22 @@ SceneObject::SceneObject(SceneObject& parent, std::string objectName)
 }
 
 SceneObject* SceneObject::FindChild(std::string_view childName) {
-    const auto child = std::ranges::find(m_Children, childName, &SceneObject::name);
-    return child != m_Children.end() ? &*child : nullptr;
+    const auto child = m_ChildrenByName.lower_bound(childName);
+    return child != m_ChildrenByName.end() && child->first == childName ? child->second : nullptr;
 }
 
 SceneObject& SceneObject::GetOrAddChild(const std::string& childName) {
-    SceneObject* child = FindChild(childName);
-    return child ? *child : m_Children.emplace_back(*this, childName);
+    if (SceneObject* child = FindChild(childName)) return *child;
+    SceneObject& child = m_Children.emplace_back(*this, childName);
+    m_ChildrenByName.emplace(childName, &child);
+    return child;
+}
+
+void SceneObject::Rename(const std::string& name) {
+    auto& siblings = m_Parent->m_ChildrenByName;
+
+    siblings.emplace(name, this);
+    m_Name = name;
 }
 
 std::vector<SceneObject*> SceneObject::FindInSubtree(std::string_view pattern) {
@@ -46,7 +55,7 @@ void SceneObject::IndexNames() {
 
 int SceneObject::AddToIndex(std::unordered_map<std::string, std::vector<SceneObject*>>& index, int place) {
     m_Place = place++;
-    if (!IsTop()) index[name].push_back(this);
+    if (!IsTop()) index[m_Name].push_back(this);
     for (SceneObject& child : m_Children) place = child.AddToIndex(index, place);
     return m_PlaceAfterSubtree = place;
 }
@@ -61,7 +70,7 @@ void SceneObject::AddMatches(std::string_view pattern, std::vector<SceneObject*>
 bool SceneObject::PathEndsIn(std::string_view pattern) const {
     const size_t slash = pattern.rfind('/');
     const bool isPath = slash != std::string_view::npos;
-    if (IsTop() || !MatchesPattern(name, pattern.substr(isPath ? slash + 1 : 0))) return false;
+    if (IsTop() || !MatchesPattern(m_Name, pattern.substr(isPath ? slash + 1 : 0))) return false;
     if (!isPath) return true;
     return slash == 0 ? m_Parent->IsTop() : m_Parent->PathEndsIn(pattern.substr(0, slash));
 }
@@ -86,7 +95,7 @@ Draft* SceneObject::FindOfClass(std::string_view className) const {
 
 void SceneObject::Finish(bool canBeActive, std::vector<Draft*>& drafts) {
     if (!IsTop()) {
-        GetGameObject()["m_Name"].Set(name);
+        GetGameObject()["m_Name"].Set(m_Name);
         GetGameObject()["m_IsActive"].Set(canBeActive && IsActive());
         StoreLinks();
         drafts.push_back(m_GameObject);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <list>
+#include <map>
 #include <optional>
 #include <unordered_map>
 
@@ -41,7 +42,9 @@ public:
     /// Stores names, activity and hierarchy in the drafts of the subtree, and adds those to `drafts` in load order.
     void Finish(bool canBeActive, std::vector<Draft*>& drafts);
 
-    std::string name;
+    const std::string& GetName() const { return m_Name; }
+    void Rename(const std::string& name);
+
     std::optional<bool> isActive;  ///< Unset: as its parent.
 
 private:
@@ -59,11 +62,13 @@ private:
     int AddToIndex(std::unordered_map<std::string, std::vector<SceneObject*>>& index, int place);
     void StoreLinks();
 
+    std::string m_Name;
     DraftSet& m_Drafts;
     SceneObject* m_Parent = nullptr;
     Draft* m_GameObject = nullptr;
     std::vector<Component> m_Components;  ///< The transform first.
     std::list<SceneObject> m_Children;
+    std::multimap<std::string, SceneObject*, std::less<>> m_ChildrenByName;
 
     std::unordered_map<std::string, std::vector<SceneObject*>> m_Index;  ///< Of the top: by name, in order of places.
     int m_Place = 0;                                                     ///< In the top's index.

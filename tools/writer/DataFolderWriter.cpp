@@ -1,5 +1,7 @@
 #include "tools/writer/DataFolderWriter.h"
 
+#include <cerrno>
+#include <cstring>
 #include <stdexcept>
 
 #include "base/FileSystem.h"
@@ -80,7 +82,8 @@ void DataFolderWriter::WriteTo(const std::string& folder) const {
 
 void ReplaceFile(const std::string& path, const void* data, size_t size) {
     if (IsFileCreated(path)) DeleteFileOrDirectory(path);
-    if (!WriteBytesToFile(data, size, path)) throw std::runtime_error("cannot write " + path);
+    if (!WriteBytesToFile(data, size, path))
+        throw std::runtime_error("cannot write " + path + ": " + std::strerror(errno));
 }
 
 }  // namespace vexil

@@ -34,15 +34,15 @@ Walker:
 Mite: {from: Walker, with: {height: 2}, tag: Mite, layer: Charging}
 Low: {active: false, at: [0, 1, 0]}
 )");
-    content.Write(
-        "levels/Arena.yaml",
-        "include: levels/Main.yaml\nobjects: {Lamp: {}, Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}\n"
-        "RenderSettings: {fog: true, linearFogEnd: 50}");
+    content.Write("levels/Arena.yaml",
+                  "include: levels/Main.yaml\n"
+                  "objects: {Lamp: {}, Hero: {from: Walker, tag: Hero, with: {limb: Wheel, height: 7}}}\n"
+                  "RenderSettings: {fog: true, linearFogEnd: 50}");
     Play(R"(
 edit: {Wheel/Foot: {scale: 2, name: Tyre}}
 RenderSettings: {linearFogEnd: 70}
 objects:
-  Hero: {turn: [0, 90, 0]}
+  Hero: {turn: [0, 90, 0], with: {height: 4}}
   Lamp:
   Mite$(i + 1:2): {repeat: 3, from: Mite, with: {height: $(10 * (i + 2) - 9 - 1 + sin(30) - -cos(0) / 4)}}
   $title:
@@ -56,14 +56,9 @@ include: levels/Arena.yaml
 )");
 
     const std::pair<const char*, Vector3f> places[] = {
-        {"Hero/Wheel/Tyre", {0, -2, 0}},
-        {"Mite01", {0, 10.75f, 0}},
-        {"Mite03/Leg", {0, 27.75f, 0}},
-        {"Right", {5, 0, 0}},
-        {"Plain", {0, 1, 0}},
-        {"Nest/Nest", {0, 1, 0}},
-        {"Nest/Egg1", {0, 2, 0}},
-        {"Shown", {0, 0, 0}},
+        {"Hero/Wheel/Tyre", {0, 1, 0}}, {"Mite01", {0, 10.75f, 0}}, {"Mite03/Leg", {0, 27.75f, 0}},
+        {"Right", {5, 0, 0}},           {"Plain", {0, 1, 0}},       {"Nest/Nest", {0, 1, 0}},
+        {"Nest/Egg1", {0, 2, 0}},       {"Shown", {0, 0, 0}},
     };
     for (const auto& [path, position] : places) {
         ASSERT_TRUE(GameObject::Find(path)) << path;
@@ -314,6 +309,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {name: 5 $}", "Main.yaml:4: '$' begins a variable; '$$' is a dollar sign"},
         {"A:\n  B$j: {repet: 2}", "Main.yaml:5: there is no variable 'j'"},
         {"A: {scale: $(1 / 0)}", "Main.yaml:4: cannot work out '1 / 0'"},
+        {"A$i: {repeat: 2000000000}", "Main.yaml:4: 2000000000 copies are too many"},
         {"A: {repeat: 2}", "Main.yaml:4: all copies are named 'A'"},
         {"A: {edit: {Bone: }}", "there is no object named 'Bone' yet"},
         {"A$i: {repeat: 2, NetworkView: {viewID: {id: 3, type: 1}}}", "Main.yaml:4: 'A1' has the view ID 3 of 'A0'"},
