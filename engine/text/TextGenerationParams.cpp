@@ -58,7 +58,7 @@ public:
     }
 
     void Run() {
-        const std::u16string_view text = m_Params.text.substr(0, TextGeometry::kMaxQuads);
+        const std::u16string_view text = TextGeometry::Cut(m_Params.text);
         float y = m_Block.y;
         float lineStart = GetLineStart(0);
         float x = 0;

@@ -1,9 +1,16 @@
 #include "engine/text/TextGeometry.h"
 
+#include "base/Log.h"
+#include "base/text/Strings.h"
 #include "engine/mesh/Mesh.h"
 #include "engine/text/Font.h"
 
 namespace vexil {
+namespace {
+
+bool gHasReportedLongText = false;  ///< Once is enough: texts are laid out in every frame.
+
+}  // namespace
 
 Vector2f GetAnchorFraction(TextAnchor anchor) {
     if (anchor < TextAnchor::kUpperLeft || anchor > TextAnchor::kLowerRight) return {};
@@ -13,6 +20,14 @@ Vector2f GetAnchorFraction(TextAnchor anchor) {
 
 float NextTabStop(float x, float tabWidth) {
     return tabWidth > 0 ? tabWidth * (std::floor(x / tabWidth) + 1) : x;
+}
+
+std::u16string_view TextGeometry::Cut(std::u16string_view text, size_t most) {
+    if (text.size() > most && !std::exchange(gHasReportedLongText, true)) {
+        LogWarning(Format("Of a text of %zu characters, only the first %zu are drawn. Divide it into several texts.",
+                          text.size(), most));
+    }
+    return text.substr(0, most);
 }
 
 void TextGeometry::Clear() {

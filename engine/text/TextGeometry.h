@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "base/math/Rect.h"
@@ -41,6 +42,9 @@ inline float RoundToPixel(float value) {
 struct TextGeometry {
     /// As many as 16-bit indices can reach.
     static constexpr size_t kMaxQuads = 16383;
+
+    /// The first `most` units of a text. The first text that is longer gets a warning.
+    static std::u16string_view Cut(std::u16string_view text, size_t most = kMaxQuads);
 
     std::vector<Vector3f> positions;
     std::vector<Vector2f> uv;

@@ -142,7 +142,7 @@ private:
 }  // namespace
 
 WrappedText WrapText(std::u16string_view text, const Font& font, const WrapSettings& settings) {
-    return WordWrapper(font, settings).Run(text.substr(0, WrappedText::kMaxLength));
+    return WordWrapper(font, settings).Run(TextGeometry::Cut(text, WrappedText::kMaxLength));
 }
 
 }  // namespace vexil

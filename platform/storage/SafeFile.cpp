@@ -22,11 +22,22 @@ bool WriteThroughToDisk(const std::string& path, std::string_view contents) {
     return std::fclose(file) == 0 && isOnDisk;
 }
 
+/// Where a symbolic link leads, even if nothing is there yet.
+std::string FollowLinks(std::filesystem::path path) {
+    constexpr int kMostLinks = 40;  // They may lead round in a circle.
+    std::error_code ignored;
+    for (int links = 0; links < kMostLinks && std::filesystem::is_symlink(path, ignored); ++links) {
+        path = path.parent_path() / std::filesystem::read_symlink(path, ignored);
+    }
+    return path;
+}
+
 }  // namespace
 
 bool WriteFileAtomically(const std::string& path, std::string_view contents) {
-    const std::string draft = path + ".draft" + kDraftExtension;
-    if (WriteThroughToDisk(draft, contents) && std::rename(draft.c_str(), path.c_str()) == 0) return true;
+    const std::string target = FollowLinks(path);
+    const std::string draft = target + ".draft" + kDraftExtension;
+    if (WriteThroughToDisk(draft, contents) && std::rename(draft.c_str(), target.c_str()) == 0) return true;
 
     LogError("Could not write " + path + ": " + std::strerror(errno));
     std::remove(draft.c_str());

@@ -113,6 +113,20 @@ TEST_F(StorageTest, AFailingDiskDoesNotMakeAFileLookEmptyAndDamaged) {
     EXPECT_TRUE(std::filesystem::is_symlink(path));
 }
 
+TEST_F(StorageTest, ALinkIsWrittenThroughAndStays) {
+    const std::string link = m_Folder / "link";
+    std::filesystem::create_directory(m_Folder / "elsewhere");
+    std::filesystem::create_symlink("elsewhere/store", link);
+    m_Store.Open(link);
+    for (const int score : {85, 86}) {
+        m_Store.Set("score", score);
+        EXPECT_TRUE(m_Store.Sync());
+        EXPECT_TRUE(std::filesystem::is_symlink(link));
+        m_Path = m_Folder / "elsewhere/store";
+        EXPECT_EQ(ReadSaved("score"), StoredValue(score));
+    }
+}
+
 TEST_F(StorageTest, UnchangedRecordsAreNotWrittenAgain) {
     SocialRecords records;
     records.Open(m_Path);

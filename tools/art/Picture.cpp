@@ -308,6 +308,17 @@ void BleedColors(Picture& picture) {
     }
 }
 
+/// Goes through the source pixels that one of `halfSize` pixels covers when these divide `size` evenly. Lengths are in
+/// parts of a source pixel, of which that has `halfSize`.
+template <class Action>
+void ForEachShare(int index, int size, int halfSize, Action action) {
+    const int start = index * size;
+    const int end = start + size;
+    for (int source = start / halfSize; source * halfSize < end; ++source) {
+        action(source, std::min((source + 1) * halfSize, end) - std::max(source * halfSize, start));
+    }
+}
+
 }  // namespace
 
 std::vector<std::pair<std::string, Picture>> RasterizeSvg(const std::string& file) {
@@ -344,19 +355,21 @@ Picture Halve(const Picture& source) {
     Picture half{std::max(source.width / 2, 1), std::max(source.height / 2, 1), {}};
     for (int y = 0; y < half.height; ++y) {
         for (int x = 0; x < half.width; ++x) {
-            int red = 0, green = 0, blue = 0, alpha = 0, weights = 0;
-            for (const auto& [dx, dy] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 1}}) {
-                const ColorRGBA32 pixel =
-                    source.At(std::min(2 * x + dx, source.width - 1), std::min(2 * y + dy, source.height - 1));
-                const int weight = pixel.a + 1;
-                red += pixel.r * weight;
-                green += pixel.g * weight;
-                blue += pixel.b * weight;
-                alpha += pixel.a;
-                weights += weight;
-            }
-            half.pixels.push_back(
-                {uint8_t(red / weights), uint8_t(green / weights), uint8_t(blue / weights), uint8_t(alpha / 4)});
+            int64_t red = 0, green = 0, blue = 0, alpha = 0, weights = 0;
+            ForEachShare(y, source.height, half.height, [&](int sourceY, int height) {
+                ForEachShare(x, source.width, half.width, [&](int sourceX, int width) {
+                    const ColorRGBA32 pixel = source.At(sourceX, sourceY);
+                    const int64_t area = int64_t{width} * height;
+                    const int64_t weight = area * (pixel.a + 1);
+                    red += pixel.r * weight;
+                    green += pixel.g * weight;
+                    blue += pixel.b * weight;
+                    alpha += pixel.a * area;
+                    weights += weight;
+                });
+            });
+            half.pixels.push_back({uint8_t(red / weights), uint8_t(green / weights), uint8_t(blue / weights),
+                                   uint8_t(alpha / (int64_t{source.width} * source.height))});
         }
     }
     BleedColors(half);

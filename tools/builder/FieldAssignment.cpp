@@ -1,5 +1,6 @@
 #include "tools/builder/FieldAssignment.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -32,6 +33,16 @@ Quaternionf GetTurnSlope(const Vector3f& angles, const Vector3f& anglesPerSecond
     const float moment = 0.01f / std::max(Magnitude(speed), 0.01f);
     const auto turnAt = [&](float time) { return EulerToQuaternion(angles * Deg2Rad(1) + speed * time); };
     return (turnAt(moment) - turnAt(-moment)) * (0.5f / moment);
+}
+
+/// A size or a spread may be the same along all axes. What leads somewhere is told axis by axis.
+bool HasDirection(const TypeTree& type) {
+    constexpr const char* kQuantities[] = {"position", "direction", "axis", "velocity", "force", "torque", "gravity"};
+    const std::string name = ToLowerString(type.name);
+    const bool isVector = type.type == "Vector3f" || type.type == "Vector2f";
+    const bool isSpread = name.starts_with("rnd");
+    return isVector && !isSpread &&
+           std::ranges::any_of(kQuantities, [&](const char* quantity) { return name.ends_with(quantity); });
 }
 
 class Assigner {
@@ -114,6 +125,9 @@ private:
             for (const SourceNode& layer : value.Items()) mask |= 1u << ReadLayer(layer);
             field["m_Bits"].Set(mask);
         } else if (value.IsScalar()) {
+            if (HasDirection(field.GetType()) && ReadNumber(value, field.GetMembers()[0].GetType()) != 0) {
+                value.Fail("expected a value for each of " + ListMemberNames(field));
+            }
             for (Field& member : field.GetMembers()) Assign(member, value);
         } else {
             AssignMembersInOrder(field, value);

@@ -91,7 +91,7 @@ TEST_F(TextLayout, AnUnavailableSizeIsReportedOnceForEachFont) {
     EXPECT_EQ(engine.log.Count(Font::kOverrideMessage), 1);
 }
 
-TEST_F(TextLayout, AHugeTextStaysWithinSixteenBitIndices) {
+TEST_F(TextLayout, AHugeTextStaysWithinSixteenBitIndicesAndIsReportedOnce) {
     const std::u16string text(20000, 'a');
     TextGeometry geometry;
     TextGenerationParams{font, text}.Layout(geometry);
@@ -99,7 +99,7 @@ TEST_F(TextLayout, AHugeTextStaysWithinSixteenBitIndices) {
 
     const TextMeshGenerator2& generator = TextMeshGenerator2::Get(text, &font, {});
     EXPECT_EQ(generator.GetCursorPosition({}, 19000).x, 16382 * 10);
-    EXPECT_EQ(engine.log.Text(), "");
+    EXPECT_EQ(engine.log.Count("characters, only the first"), 1);
 }
 
 TEST_F(TextLayout, ATextMeshIsDrawnAndFollowsItsFont) {

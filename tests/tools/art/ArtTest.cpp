@@ -256,6 +256,10 @@ TEST(Picture, ASharpSheetIsDrawnLarger) {
     EXPECT_EQ(dot.At(3, 0).a, 0);
     const Picture fromAfar = Halve({2, 1, {{200, 150, 100, 255}, {}}});
     EXPECT_EQ(fromAfar.At(0, 0), (ColorRGBA32{199, 149, 99, 127})) << "what is clear darkens nothing";
+
+    constexpr ColorRGBA32 kBlack{0, 0, 0, 255};
+    const Picture odd = Halve({5, 1, {kBlack, kBlack, {255, 255, 255, 255}, kBlack, kBlack}});
+    EXPECT_EQ(std::pair(odd.At(0, 0).r, odd.At(1, 0).r), std::pair(uint8_t{51}, uint8_t{51}));
 }
 
 TEST(Picture, InheritsTheColoursOfItsSheet) {
