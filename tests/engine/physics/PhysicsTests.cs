@@ -1,16 +1,6 @@
 using System;
 using System.Collections;
-using System.Runtime.CompilerServices;
 using VexilEngine;
-
-namespace VexilEngine
-{
-    public static class Rays
-    {
-        [MethodImpl(MethodImplOptions.InternalCall)]
-        public static extern Collider Cast(ref Vector3 from, ref Vector3 way, float range, int layers, out Vector3 place);
-    }
-}
 
 public class PhysicsTests : ScriptTest
 {
@@ -36,6 +26,15 @@ public class PhysicsTests : ScriptTest
         Check.Near(hero.transform.position + Vector3.up * 0.5f, place);
         Check.Equal(null, Rays.Cast(ref from, ref way, 5, -1, out place));
         Check.Equal(null, Rays.Cast(ref from, ref way, 100, ~(1 << hero.layer), out place));
+    }
+
+    public void APushAddsToTheSpeedOfABody()
+    {
+        Rigidbody ball = new GameObject("Ball", typeof(SphereCollider), typeof(Rigidbody)).rigidbody;
+        Vector3 start = Vector3.right * 2;
+        Bodies.SetVelocity(ball, ref start);
+        Bodies.Push(ball, Vector3.up * 3);
+        Check.Near(new Vector3(2, 3, 0), Bodies.GetVelocity(ball));
     }
 
     public IEnumerator AHandlerThatAsksForAnotherKindOfColliderIsSkipped()

@@ -6,10 +6,6 @@
 #include "tests/support/ScriptTests.h"
 
 namespace vexil {
-
-/// The binding that managed/README.md has for an example.
-void RegisterRaysBindings();
-
 namespace {
 
 /// Scripts cannot make triggers or kinematic bodies, so two such wait for them, far from each other. So does a
@@ -27,7 +23,6 @@ struct PhysicsScriptEngine : ScriptTestEngine {
         hook.SetKinematic(true);
         lamp.SetConnectedBody(&hook);
         lamp.SetBreakForce(15);
-        RegisterRaysBindings();
     }
 };
 
