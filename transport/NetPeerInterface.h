@@ -145,6 +145,9 @@ public:
     virtual PacketPtr ReceiveWithoutRPC() = 0;
     /// Letting the pointer go does the same.
     void ReleasePacket(PacketPtr) {}
+    /// For all that other systems make this peer keep: messages that are incomplete, that wait for an earlier one, or
+    /// that the application has yet to take. 256 MB at first. Beyond it, the connection that takes up most is lost.
+    virtual void SetMemoryLimit(size_t bytes) = 0;
     /// A packet of that many zero bytes, for RequeuePacket.
     virtual PacketPtr CreatePacket(size_t size) = 0;
     virtual void RequeuePacket(PacketPtr packet, bool atHead) = 0;

@@ -153,7 +153,8 @@ void NetPeer::CloseConnection(const PeerTarget& target, bool sendNotice, uint8_t
     // Also for one that was being closed with notice, of whose end the application has yet to hear.
     const Closing before = std::exchange(remote->closing, Closing::Refused);
     if (remote->WasConnected() && before != Closing::Refused) {
-        state->receiveQueue.PushLast(remote->MakeNotice(ID_LINK_LOST));
+        state->receiveQueue.DropExcess(remote->address);
+        state->receiveQueue.Push(remote->MakeNotice(ID_LINK_LOST));
     }
 }
 

@@ -76,6 +76,7 @@ public:
 
     PacketPtr Receive() override;
     PacketPtr ReceiveWithoutRPC() override { return m_Receiver.ReceiveWithoutRPC(); }
+    void SetMemoryLimit(size_t bytes) override { Locked()->settings.memoryLimit = bytes; }
     PacketPtr CreatePacket(size_t size) override;
     void RequeuePacket(PacketPtr packet, bool atHead) override { m_Receiver.RequeuePacket(std::move(packet), atHead); }
     size_t CountWaitingPackets() const override { return m_Receiver.CountWaitingPackets(); }

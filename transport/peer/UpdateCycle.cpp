@@ -1,6 +1,7 @@
 #include "transport/peer/UpdateCycle.h"
 
 #include "base/Log.h"
+#include "base/text/Strings.h"
 #include "transport/peer/handshake/UnconnectedHandler.h"
 #include "transport/rpc/RpcHeader.h"
 
@@ -12,10 +13,16 @@ constexpr TimeUS kQuietBeforeDoze = 100'000;
 constexpr TimeUS kDozeInterval = 100'000;
 
 constexpr TimeMS kHandshakeTimeout = 10'000;
+/// What a system that is not yet connected can make us keep: more than a full window of datagrams.
+constexpr size_t kMaxHeldBytesInHandshake = 4 << 20;
 /// A system that has left may still be sending what was lost of its last messages.
 constexpr TimeMS kMaxWaitForLastMessages = 3000;
 /// An application that takes nothing for longer hangs, and others must not keep everything for it.
 constexpr TimeMS kLongestLoad = 60'000;
+/// What may wait of one system's messages, beside its share of the line.
+constexpr size_t kMaxExcess = 32 << 20;
+/// Who floods a server may be dropped, and come back, many times a second.
+constexpr TimeMS kDropReportInterval = 60'000;
 constexpr TimeMS kPingInterval = 5000;
 /// Until the first pong, the time stamps of the other side cannot be told from nonsense.
 constexpr TimeMS kFirstPingInterval = 500;
@@ -56,7 +63,7 @@ bool HasEnded(const RemoteSystemRecord& remote, TimeMS now) {
     // A system that keeps talking but acknowledges nothing would have us keep all that it is sent.
     if (layer.IsDeadConnection() || layer.IsStalled(now)) return true;
     if (!remote.WasConnected() && (HasElapsed(kHandshakeTimeout, remote.connectionTime, now) ||
-                                   remote.earlyBytes > RemoteSystemRecord::kMaxHeldBytesInHandshake)) {
+                                   remote.earlyBytes + layer.GetHeldBytes() > kMaxHeldBytesInHandshake)) {
         return true;
     }
     if (remote.closing >= Closing::WhenAcked) {
@@ -89,6 +96,7 @@ TimeUS UpdateCycle::RunUpdateCycle() {
     for (RemoteSystemRecord& remote : m_State.remoteSystems) {
         if (remote.IsActive()) UpdateConnection(remote, now);
     }
+    BoundMemory();
 
     if (hadDatagrams || hadCommands || IsAnythingUnderWay()) {
         m_LastWork = now;
@@ -173,12 +181,38 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
 
 void UpdateCycle::HoldExcessBack(RemoteSystemRecord& remote) {
     using enum ReliabilityLayer::Intake;
-    const bool isTooMuch = m_State.receiveQueue.IsFullOf(remote.address);
+    const PacketQueue::Waiting waiting = m_State.receiveQueue.GetWaiting(remote.address);
+    remote.heldBytes = remote.Layer().GetHeldBytes() + remote.earlyBytes + waiting.bytesInLine + waiting.excessBytes;
+    // As much as there is still room for, so that many who are merely quick share the room and stay within the limit.
+    const size_t room = m_State.settings.memoryLimit - std::min(m_State.settings.memoryLimit, m_HeldBytes);
+    const bool isTooMuch = waiting.excessBytes > std::min(room, kMaxExcess);
     const bool isLoading = m_State.receiveQueue.GetPause() < kLongestLoad;
     remote.Layer().SetIntake(!isTooMuch ? All : isLoading ? SignsOfLife : Nothing);
     if (!isTooMuch || std::exchange(remote.isKnownForExcess, true)) return;
     LogWarning(remote.address.ToString(true) +
-               " sends more than this application takes. What exceeds 32 MB now waits with the sender.");
+               " sends more than this application takes. What exceeds its room now waits with the sender.");
+}
+
+void UpdateCycle::BoundMemory() {
+    while (true) {
+        m_HeldBytes = 0;
+        RemoteSystemRecord* greatest = nullptr;
+        for (RemoteSystemRecord& remote : m_State.remoteSystems) {
+            if (!remote.IsActive()) continue;
+            m_HeldBytes += remote.heldBytes;
+            if (!greatest || remote.heldBytes > greatest->heldBytes) greatest = &remote;
+        }
+        if (m_HeldBytes <= m_State.settings.memoryLimit) return;
+
+        const TimeMS now = GetTimeMS();
+        if (!m_LastDropReport || HasElapsed(kDropReportInterval, *m_LastDropReport, now)) {
+            m_LastDropReport = now;
+            LogWarning(Format("Dropped %s, which took up %zu of the %zu KB that this peer keeps for others.",
+                              greatest->address.ToString(true).c_str(), greatest->heldBytes >> 10, m_HeldBytes >> 10));
+        }
+        m_State.receiveQueue.DropExcess(greatest->address);
+        EndConnection(*greatest);
+    }
 }
 
 // Only an acknowledgement that fails to come shows that the other side is gone, so there must now and then be one due.
@@ -207,7 +241,8 @@ void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
     } else if (hasFailed) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_CONNECT_FAILED));
     } else if (remote.closing == Closing::WhenSent && !remote.IsHalfOpen()) {
-        m_State.receiveQueue.PushLast(remote.MakeNotice(ID_DISCONNECT_NOTICE));
+        m_State.receiveQueue.DropExcess(remote.address);
+        m_State.receiveQueue.Push(remote.MakeNotice(ID_DISCONNECT_NOTICE));
     } else if (remote.IsClosing() && !remote.IsHalfOpen()) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_DISCONNECT_NOTICE));
     } else if (remote.IsClosing()) {

@@ -31,6 +31,7 @@ private:
     void PingIfDue(RemoteSystemRecord& remote, TimeMS now);
     void HoldExcessBack(RemoteSystemRecord& remote);
     void EndConnection(RemoteSystemRecord& remote);
+    void BoundMemory();
 
     void HandleMessage(RemoteSystemRecord& remote, Payload message);
     void HandlePing(RemoteSystemRecord& remote, ByteSpan ping);
@@ -43,6 +44,8 @@ private:
     ConnectedHandshake m_Handshake;
     Farewells m_Farewells;
     TimeUS m_LastWork = 0;
+    size_t m_HeldBytes = 0;  ///< For all systems, as of the latest pass.
+    std::optional<TimeMS> m_LastDropReport;
 };
 
 }  // namespace vexil::net

@@ -31,6 +31,7 @@ public:
         return Verdict::New;
     }
 
+    size_t GetHeldBytes() const { return m_HasArrived.size(); }
     bool HasGaps() const { return !m_HasArrived.empty(); }
     Uint24 GetFirstMissing() const { return m_Base; }
 

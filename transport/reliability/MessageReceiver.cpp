@@ -36,10 +36,11 @@ bool MessageReceiver::IsStale(const InternalPacket& packet) const {
 }
 
 MessageReceiver::Outcome MessageReceiver::AcceptPart(const InternalPacket& part) {
-    const auto entry = m_SplitChannels.try_emplace(part.splitPacketId, part).first;
+    const auto [entry, isNew] = m_SplitChannels.try_emplace(part.splitPacketId, part);
     SplitPacketChannel& channel = entry->second;
+    const size_t heldBefore = isNew ? 0 : channel.GetHeldBytes();
     if (!channel.InsertSplitPart(part)) return {.ignoredBytes = part.GetPayloadBytes()};
-    m_HeldBytes += HeldBytes(part.GetPayloadBytes());
+    m_HeldBytes += channel.GetHeldBytes() - heldBefore;
 
     if (!channel.IsComplete()) {
         const bool isProgressDue = m_ProgressInterval != 0 && channel.CountParts() % m_ProgressInterval == 0;

@@ -39,8 +39,6 @@ public:
     };
 
     static constexpr TimeMS kDefaultTimeout = 10'000;
-    /// Room for the longest message in the shortest parts, and plenty beside it.
-    static constexpr size_t kDefaultMaxHeldBytes = 2 * kMaxMessageBytes;
 
     /// The other side sees our clock with an offset. Both ends count everything from `firstNumber`, which is 0 in the
     /// protocol.
@@ -54,8 +52,6 @@ public:
     /// Unreliable messages that have waited about this long are not sent at all; 0 keeps them.
     void SetUnreliableTimeout(TimeMS timeout) { m_UnreliableTimeout = timeout * kMicrosecondsPerMS; }
     void SetSplitMessageProgressInterval(uint32_t parts) { m_Receiver.SetSplitMessageProgressInterval(parts); }
-    /// The connection is also dead when the other side has made us keep more than this in incomplete or early messages.
-    void SetMaxHeldBytes(size_t bytes) { m_MaxHeldBytes = bytes; }
     /// Messages that are not taken in stay with the other side, as if the link had lost them.
     void SetIntake(Intake intake) { m_Intake = intake; }
     /// For a connection that somebody may have asked for in another's name. Only whoever is at that address sees our
@@ -88,6 +84,8 @@ public:
     bool IsMissingMessages() const { return m_Receiver.IsMissingMessages(); }
     /// All reliable messages before this one have arrived.
     Uint24 GetFirstMissingMessage() const { return m_Receiver.GetFirstMissing(); }
+    /// What the other side makes us keep.
+    size_t GetHeldBytes() const { return m_Receiver.GetHeldBytes(); }
     size_t CountQueued(SendPriority priority) const { return m_SendQueue.Count(priority); }
     /// How long until an update could send a queued message. Nothing when none waits, or when time alone will not help.
     std::optional<TimeUS> GetTimeUntilSend();
@@ -132,7 +130,6 @@ private:
     ReliabilityHost& m_Host;
     TimeMS m_Timeout = kDefaultTimeout;
     TimeUS m_UnreliableTimeout = 0;
-    size_t m_MaxHeldBytes = kDefaultMaxHeldBytes;
     Intake m_Intake = Intake::All;
     TimeUS m_LastTaken = 0;  ///< When a datagram with messages was last accepted.
     bool m_IsDead = false;

@@ -112,8 +112,6 @@ void ReliabilityLayer::ProcessData(const DatagramHeader& header, BitStream& body
     std::optional<InternalPacket> packet = CreateInternalPacketFromBitStream(body);
     if (!packet) return ReportError("CreateInternalPacketFromBitStream failed");
     for (; packet; packet = CreateInternalPacketFromBitStream(body)) ProcessMessage(*packet, now);
-
-    m_IsDead |= m_Receiver.GetHeldBytes() > m_MaxHeldBytes;
     ++m_DatagramsProcessed;
 }
 

@@ -5,9 +5,9 @@
 
 namespace vexil::net {
 
-/// What a connection is charged for keeping a message or a part: its bytes and, roughly, our own records of it.
-constexpr size_t HeldBytes(size_t payloadBytes) {
-    return payloadBytes + 128;
+/// What it costs to keep a message or a part: a block for its bytes, and another for our own record of it.
+inline size_t HeldBytes(size_t payloadBytes) {
+    return CountBlockBytes(payloadBytes) + CountBlockBytes(64);
 }
 
 /// The parts of one split message that have arrived. It grows with them, whatever count they claim.
@@ -31,7 +31,7 @@ public:
 private:
     InternalPacket m_Header;
     Map<uint32_t, Payload> m_Parts;
-    size_t m_HeldBytes = 0;
+    size_t m_HeldBytes = CountBlockBytes(128);
 };
 
 }  // namespace vexil::net

@@ -19,6 +19,9 @@ constexpr size_t kLargestPooled = 0;  // A block that is reused would hide a use
 constexpr size_t kLargestPooled = kSmallestBlock << (kSizeCount - 1);
 #endif
 
+/// Of a usual heap, for its own records and for alignment.
+constexpr size_t kHeapOverhead = 16;
+
 constexpr size_t kTradedAtOnce = 64;
 constexpr size_t kPrefetchDistance = 4;
 constexpr size_t kCacheLine = 64;
@@ -64,6 +67,10 @@ size_t SizeIndex(size_t size) {
 }
 
 }  // namespace
+
+size_t CountBlockBytes(size_t size) {
+    return kHeapOverhead + (size == 0 || size > kLargestPooled ? size : kSmallestBlock << SizeIndex(size));
+}
 
 void* TryAllocateBlock(size_t size, std::source_location where) {
     if (size == 0 || size > kLargestPooled) return TryAllocate(size, where);

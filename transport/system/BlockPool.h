@@ -9,6 +9,9 @@
 
 namespace vexil::net {
 
+/// What a block for that many bytes takes of the heap.
+size_t CountBlockBytes(size_t size);
+
 /// Null, after telling the notifier, when there is no memory.
 void* TryAllocateBlock(size_t size, std::source_location where = std::source_location::current());
 /// `size` is the one that it was allocated with.

@@ -233,6 +233,47 @@ TEST_F(HostileTraffic, ASystemThatTalksWithoutFinishingItsHandshakeIsDropped) {
     EXPECT_THAT(server.received, IsEmpty());
 }
 
+TEST_F(HostileTraffic, WhoeverMakesTheServerKeepMostIsDroppedAndEverybodyElsePlaysOn) {
+    constexpr ptrdiff_t kLimit = 4 << 20;
+    server->SetMemoryLimit(kLimit);
+    TestPeer& player = network.AddPeer();
+    ASSERT_TRUE(network.Connect(player, server));
+
+    struct Case {
+        const char* name;
+        std::function<Bytes(uint32_t)> make;
+        bool isTaken;
+    };
+    const Case cases[] = {
+        {"the first never comes",
+         [](uint32_t i) { return Hex("60 0008") + LittleEndian(i + 9, 3) + LittleEndian(i + 9, 3) + Hex("00 C8"); },
+         true},
+        {"the rest never comes",
+         [](uint32_t i) { return Hex("10 0008 FFFFFFFF") + BigEndian(i, 2) + Hex("00000000 C8"); }, true},
+        {"the application takes nothing", [](uint32_t) { return Hex("00 0008 C8"); }, false}};
+    uint16_t port = 1000;
+    for (const Case& c : cases) {
+        std::vector<RawPeer> flooders;
+        for (int i = 0; i < 8; ++i) flooders.emplace_back(network, server, 1, ++port).Connect();
+        const ptrdiff_t before = memory.peak = memory.bytes;
+        server.isReceiving = c.isTaken;
+        for (uint32_t i = 0; i < 100; ++i) {
+            Bytes messages;
+            for (uint32_t n = 0; n < 100; ++n) messages = messages + c.make(100 * i + n);
+            for (RawPeer& flooder : flooders) flooder.SendFramed(messages);
+        }
+        EXPECT_GT(memory.peak - before, kLimit / 2) << c.name;
+        EXPECT_LT(memory.peak - before, kLimit * 3 / 2) << c.name;
+
+        server.isReceiving = true;
+        for (const RawPeer& flooder : flooders) server->CloseConnection(flooder.address, /*sendNotice=*/false);
+        player->Send(Bytes{201}, {}, server.Address());
+        network.clock.Run(10);
+        EXPECT_TRUE(server.Find(201)) << c.name;
+        server.received.clear();
+    }
+}
+
 /// A busy server, which sends a level to whoever joins, must be no weapon against the one whose address somebody
 /// forges.
 TEST_F(HostileTraffic, WhatIsAskedInAnothersNameBringsHimLittle) {

@@ -228,25 +228,28 @@ TEST_F(Reliability, AnOvertakenSplitMessageLeavesNoPartsForTheNextWithItsId) {
     EXPECT_THAT(end.Delivered(), ElementsAre(Bytes{2}, Bytes{3, 3}));
 }
 
-TEST_F(Reliability, WhatTheOtherSideMakesUsHoldIsBounded) {
+TEST_F(Reliability, WhatTheOtherSideMakesUsHoldIsCountedAtItsTrueCostAndUntilItIsDelivered) {
     const MemoryMeter memory;
-    for (const bool areParts : {true, false}) {
-        End receiver;
-        receiver.layer.SetMaxHeldBytes(100'000);
-        for (uint16_t i = 1; i < 5000; ++i) {
-            receiver.ReceiveMessages(areParts ? Part(0, UINT32_MAX, Bytes(400), i) : Ordered(i, i, 0, 1));
+    const auto part = [](uint32_t i) { return Part(0, UINT32_MAX, Bytes(400), uint16_t(i)); };
+    const auto tinyPart = [](uint32_t i) { return Part(0, UINT32_MAX, {1}, uint16_t(i)); };
+    const auto early = [](uint32_t i) { return Ordered(i, i, 0, 1); };
+    for (const std::function<Bytes(uint32_t)>& make : {std::function<Bytes(uint32_t)>(part), {tinyPart}, {early}}) {
+        // The first one takes the spare blocks of the pool.
+        End first, second;
+        for (End* receiver : {&first, &second}) {
+            const ptrdiff_t before = memory.bytes;
+            for (uint32_t i = 1; i <= 5000; ++i) receiver->ReceiveMessages(make(i));
+            const auto held = static_cast<ptrdiff_t>(receiver->layer.GetHeldBytes()), taken = memory.bytes - before;
+            EXPECT_GE(held, taken);
+            EXPECT_TRUE(held < 2 * taken || receiver == &first);
         }
-        EXPECT_TRUE(receiver.layer.IsDeadConnection());
     }
-    EXPECT_LT(memory.peak, 300'000) << "the limit, with the rounding of a block pool that starts empty";
 
-    // What has been delivered no longer counts.
-    end.layer.SetMaxHeldBytes(100'000);
     for (uint32_t i = 0; i < 2000; i += 2) {
         for (const uint32_t odd : {1, 0})
             end.ReceiveMessages(Part(odd, 2, Bytes(400), i) + Ordered(i + odd, i + odd, 0, 1));
     }
-    EXPECT_FALSE(end.layer.IsDeadConnection());
+    EXPECT_EQ(end.layer.GetHeldBytes(), 0u);
     EXPECT_EQ(end.Delivered().size(), 3000u);
 }
 

@@ -210,9 +210,9 @@ void ConnectedHandshake::BecomeConnected(RemoteSystemRecord& remote, Payload add
 
     remote.mode = mode;
     m_State.remoteSystems.ReleaseNamesakes(remote);
-    remote.Layer().SetMaxHeldBytes(ReliabilityLayer::kDefaultMaxHeldBytes);
 
     m_State.receiveQueue.Push(remote.WrapPacket(std::move(addressExchange)));
+    remote.earlyBytes = 0;
     for (Payload& message : std::exchange(remote.earlyMessages, {})) {
         m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
     }

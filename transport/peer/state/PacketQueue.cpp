@@ -11,8 +11,8 @@ void PacketQueue::Push(PacketPtr packet, bool atHead) {
         m_Head.push_front(std::move(packet));
     } else {
         Sender& sender = m_Senders[packet->systemAddress];
-        const bool exceedsShare = !sender.excess.empty() || sender.bytesInTail >= GetShare();
-        (exceedsShare ? sender.excessBytes : sender.bytesInTail) += HeldBytes(packet->data.size());
+        const bool exceedsShare = !sender.excess.empty() || sender.bytesInLine >= GetShare();
+        (exceedsShare ? sender.excessBytes : sender.bytesInLine) += HeldBytes(packet->data.size());
         (exceedsShare ? sender.excess : m_Tail).push_back(std::move(packet));
     }
     ++m_Count;
@@ -22,16 +22,13 @@ void PacketQueue::PushUnlessFlooded(PacketPtr packet) {
     if (Count() < kFloodLevel) Push(std::move(packet));
 }
 
-void PacketQueue::PushLast(PacketPtr notice) {
-    {
-        const std::lock_guard lock(m_TailMutex);
-        if (const auto sender = m_Senders.find(notice->systemAddress); sender != m_Senders.end()) {
-            m_Count -= sender->second.excess.size();
-            sender->second.excess.clear();
-            sender->second.excessBytes = 0;
-        }
-    }
-    Push(std::move(notice));
+void PacketQueue::DropExcess(const SystemAddress& sender) {
+    const std::lock_guard lock(m_TailMutex);
+    const auto found = m_Senders.find(sender);
+    if (found == m_Senders.end()) return;
+    m_Count -= found->second.excess.size();
+    found->second.excess.clear();
+    found->second.excessBytes = 0;
 }
 
 PacketPtr PacketQueue::Pop() {
@@ -62,14 +59,14 @@ size_t PacketQueue::GetShare() const {
 
 void PacketQueue::BeginNextRound() {
     std::erase_if(m_Senders, [](const auto& entry) { return entry.second.excess.empty(); });
-    for (auto& [address, sender] : m_Senders) sender.bytesInTail = 0;
+    for (auto& [address, sender] : m_Senders) sender.bytesInLine = 0;
     // One of each at a time, which is about the order in which they came.
     for (bool isDone = false; !std::exchange(isDone, true);) {
         for (auto& [address, sender] : m_Senders) {
-            if (sender.excess.empty() || sender.bytesInTail >= kShare) continue;
+            if (sender.excess.empty() || sender.bytesInLine >= kShare) continue;
             const size_t bytes = HeldBytes(sender.excess.front()->data.size());
             sender.excessBytes -= bytes;
-            sender.bytesInTail += bytes;
+            sender.bytesInLine += bytes;
             m_Tail.push_back(std::move(sender.excess.front()));
             sender.excess.pop_front();
             isDone = false;
@@ -77,10 +74,10 @@ void PacketQueue::BeginNextRound() {
     }
 }
 
-bool PacketQueue::IsFullOf(const SystemAddress& sender) {
+PacketQueue::Waiting PacketQueue::GetWaiting(const SystemAddress& sender) {
     const std::lock_guard lock(m_TailMutex);
     const auto found = m_Senders.find(sender);
-    return found != m_Senders.end() && found->second.excessBytes > kMaxExcess;
+    return found != m_Senders.end() ? found->second : Waiting();
 }
 
 void PacketQueue::Clear() {

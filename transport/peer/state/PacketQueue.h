@@ -21,15 +21,19 @@ public:
     void Push(PacketPtr packet, bool atHead = false);
     /// For what a stranger can make us queue: an application that does not receive must not run out of memory.
     void PushUnlessFlooded(PacketPtr packet);
-    /// For the end of a connection that the application has closed. It drops what exceeds the sender's share.
-    void PushLast(PacketPtr notice);
+    /// Drops what exceeds the share of a sender whose connection has been ended.
+    void DropExcess(const SystemAddress& sender);
     /// Null when none waits.
     PacketPtr Pop();
     size_t Count() const { return m_Count; }
     /// For how long the application has not asked for a packet.
     TimeMS GetPause() const;
-    /// So much of this sender's waits that more of it should stay where it is.
-    bool IsFullOf(const SystemAddress& sender);
+    /// What waits of a sender: its share of the line, and the rest.
+    struct Waiting {
+        size_t bytesInLine = 0;
+        size_t excessBytes = 0;
+    };
+    Waiting GetWaiting(const SystemAddress& sender);
     void Clear();
 
 private:
@@ -37,12 +41,9 @@ private:
     static constexpr size_t kShare = 32 << 10;
     static constexpr size_t kSharePerMS = 128;  ///< Since the application last asked: some 700 messages a second.
     static constexpr size_t kMaxShare = 8 << 20;
-    static constexpr size_t kMaxExcess = 32 << 20;
 
     /// What one sender has waiting, beside what is in the head.
-    struct Sender {
-        size_t bytesInTail = 0;
-        size_t excessBytes = 0;
+    struct Sender : Waiting {
         Deque<PacketPtr> excess;
     };
     using Senders = std::unordered_map<SystemAddress, Sender, SystemAddressHash, std::equal_to<>,

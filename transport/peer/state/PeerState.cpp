@@ -73,7 +73,6 @@ RemoteSystemRecord* PeerState::AssignRemoteSlot(const SystemAddress& address, co
     layer.SetTimeoutTime(settings.defaultTimeout);
     layer.SetUnreliableTimeout(settings.unreliableTimeout);
     layer.SetSplitMessageProgressInterval(settings.splitProgressInterval);
-    layer.SetMaxHeldBytes(RemoteSystemRecord::kMaxHeldBytesInHandshake);
     return remote;
 }
 

@@ -19,6 +19,7 @@ struct PeerSettings {
     Vector<uint8_t> unconnectedPingReply;
     TimeMS defaultTimeout = ReliabilityLayer::kDefaultTimeout;
     TimeMS unreliableTimeout = 1000;
+    size_t memoryLimit = 256 << 20;
     uint32_t splitProgressInterval = 0;
     uint32_t bandwidthLimit = 0;  ///< In bits a second for each connection; 0 for none.
     bool periodicPing = false;

@@ -54,8 +54,6 @@ private:
 /// One place in a peer's table. When its connection ends it keeps the address, the pings and the statistics.
 struct RemoteSystemRecord {
     static constexpr size_t kDefaultMTU = 576;
-    /// What a system that is not yet connected can make us keep: more than a full window of datagrams.
-    static constexpr size_t kMaxHeldBytesInHandshake = 4 << 20;
 
     bool IsActive() const { return link != nullptr; }
     bool IsClosing() const { return IsActive() && closing != Closing::No; }
@@ -98,6 +96,7 @@ struct RemoteSystemRecord {
     std::optional<uint32_t> firstSourceTime;  ///< Of the first datagram that had a message of the handshake.
     Vector<Payload> earlyMessages;            ///< For the application, once the handshake is over.
     size_t earlyBytes = 0;
+    size_t heldBytes = 0;  ///< All that it made us keep, as of the latest pass.
 
     SystemAddress myExternalAddress;  ///< How it says that it sees us.
     AddressList internalAddresses;
