@@ -17,6 +17,8 @@ public:
     explicit iPhoneWWW(const std::string& url, VexilWebStream::Options options = {});
     ~iPhoneWWW() override;
 
+    /// A response that is longer ends with an error. 256 MB at first.
+    void SetMostBytes(uint64_t bytes) { mostBytes = bytes; }
     /// Ends the request with an error, before the next frame.
     void Abort() { aborted = true; }
 

@@ -265,8 +265,14 @@ std::optional<std::vector<InstanceID>> PersistentManager::LoadLevelObjectsThread
                                                                                    std::span<const int32_t> pathIDs) {
     const auto lock = Lock();
     const FileIndex index = m_Files.InsertPathName(path);
-    const int32_t largestPathID = pathIDs.empty() ? 0 : std::ranges::max(pathIDs);
-    if (!m_Files.OpenSerializedFile(index) || !m_Remapper.OpenWindow(index, largestPathID)) return std::nullopt;
+    const SerializedFile* file = m_Files.OpenSerializedFile(index);
+    if (!file) return std::nullopt;
+    // All that the file has, since the chosen objects may refer to others.
+    std::vector<int32_t> window;
+    for (const ObjectInfo& info : file->GetObjects()) {
+        if (info.pathID > 0) window.push_back(info.pathID);
+    }
+    if (!m_Remapper.OpenWindow(index, std::move(window))) return std::nullopt;
 
     std::vector<InstanceID> ids;
     ids.reserve(pathIDs.size());

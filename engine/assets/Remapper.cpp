@@ -11,8 +11,10 @@ constexpr InstanceID kStep = 2;
 
 InstanceID Remapper::GetOrCreateInstanceID(SerializedObjectIdentifier identifier) {
     if (m_Window && identifier.file == m_Window->file) {
-        const bool isInside = identifier.pathID >= 1 && identifier.pathID <= (m_Window->end - m_Window->base) / kStep;
-        return isInside ? m_Window->base + kStep * identifier.pathID : 0;
+        const std::vector<int32_t>& pathIDs = m_Window->pathIDs;
+        const auto found = std::ranges::lower_bound(pathIDs, identifier.pathID);
+        if (found == pathIDs.end() || *found != identifier.pathID) return 0;
+        return m_Window->base + kStep * static_cast<InstanceID>(found - pathIDs.begin() + 1);
     }
     if (const auto known = m_InstanceIDs.find(identifier); known != m_InstanceIDs.end()) return known->second;
     if (m_HighestInstanceID > INT32_MAX - kStep) return 0;
@@ -24,7 +26,9 @@ InstanceID Remapper::GetOrCreateInstanceID(SerializedObjectIdentifier identifier
 }
 
 std::optional<SerializedObjectIdentifier> Remapper::InstanceIDToSerializedObjectIdentifier(InstanceID id) const {
-    if (IsInWindow(id)) return SerializedObjectIdentifier{m_Window->file, (id - m_Window->base) / kStep};
+    if (IsInWindow(id)) {
+        return SerializedObjectIdentifier{m_Window->file, m_Window->pathIDs[(id - m_Window->base) / kStep - 1]};
+    }
     const auto known = m_Identifiers.find(id);
     return known != m_Identifiers.end() ? std::optional(known->second) : std::nullopt;
 }
@@ -46,11 +50,11 @@ void Remapper::RaiseHighestInstanceID(InstanceID id) {
     m_HighestInstanceID = std::max(m_HighestInstanceID, id);
 }
 
-bool Remapper::OpenWindow(FileIndex file, int32_t largestPathID) {
+bool Remapper::OpenWindow(FileIndex file, std::vector<int32_t> pathIDs) {
     const int64_t base = int64_t{m_HighestInstanceID} + kStep;
-    const int64_t end = base + int64_t{kStep} * std::max(largestPathID, 0);
+    const int64_t end = base + int64_t{kStep} * std::ssize(pathIDs);
     if (end > INT32_MAX) return false;
-    m_Window = {file, static_cast<InstanceID>(base), static_cast<InstanceID>(end)};
+    m_Window = {file, static_cast<InstanceID>(base), static_cast<InstanceID>(end), std::move(pathIDs)};
     m_HighestInstanceID = m_Window->end;
     return true;
 }

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 #include "engine/object/ClassID.h"
 
@@ -35,20 +36,21 @@ public:
     /// Makes all later IDs greater than `id`.
     void RaiseHighestInstanceID(InstanceID id);
 
-    /// Reserves a run of IDs for path IDs 1 to `largestPathID` of one file, so that a level's objects need no entries.
-    /// False if the IDs would overflow.
-    bool OpenWindow(FileIndex file, int32_t largestPathID);
+    /// Reserves a run of IDs for the objects of one file, so that a level's need no entries. Their path IDs must ascend
+    /// from 1 on, and may have gaps. False if the IDs would overflow.
+    bool OpenWindow(FileIndex file, std::vector<int32_t> pathIDs);
 
     /// Forgets the window: its objects can never be read again.
     void CloseWindow() { m_Window.reset(); }
 
-    bool IsInWindow(InstanceID id) const { return m_Window && id >= m_Window->base && id <= m_Window->end; }
+    bool IsInWindow(InstanceID id) const { return m_Window && id > m_Window->base && id <= m_Window->end; }
 
 private:
     struct Window {
         FileIndex file;
-        InstanceID base;  ///< Path ID n has the ID `base` + 2n.
+        InstanceID base;  ///< The nth object has the ID `base` + 2n. Without gaps, n is its path ID.
         InstanceID end;
+        std::vector<int32_t> pathIDs;
     };
 
     std::map<SerializedObjectIdentifier, InstanceID> m_InstanceIDs;

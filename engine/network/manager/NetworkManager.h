@@ -28,6 +28,7 @@ enum class NetworkRole { kNone = 0, kServer = 1, kClient = 2 };
 struct NetworkSettings {
     int initialViewIDCount = ViewIDAllocator::kDefaultMinimumAvailable;  ///< For each client that joins.
     int playerLimit = 0;                                                 ///< As the master server lists it.
+    size_t maxBufferedBytes = 4 << 20;  ///< Of the calls that a server keeps of each client for those who join later.
 
     OutsideServer facilitator{"facilitator.invalid", 50005};
     OutsideServer connectionTester{"connection-tester.invalid", 10737};
@@ -194,6 +195,8 @@ public:
 
 private:
     struct BufferedRPC {
+        size_t CountBytes() const { return sizeof *this + name.size() + payload.size(); }
+
         std::string name;
         NetworkViewID viewID;
         int playerID;  ///< Of the caller.
@@ -219,6 +222,7 @@ private:
         int lastIssuedPlayerID = kServerPlayerID;
         DynamicBitSet scopeIndices;  ///< Those in use.
         std::list<BufferedRPC> rpcBuffer;
+        std::map<int, size_t> bufferedBytes;              ///< By the caller's player ID.
         std::map<NetworkViewID, NetworkViewID> firstIDs;  ///< Of what has changed hands, by its present one.
 
         // A client's.
@@ -295,6 +299,8 @@ private:
     /// Null, or what was wrong with it.
     const char* RunCall(net::ByteSpan message, const SystemAddress& sender);
     void SendRPCBuffer(const PlayerRecord& player);
+    /// Answers how many calls were removed.
+    size_t RemoveFromRPCBuffer(const std::function<bool(const BufferedRPC&)>& fits);
     bool OnPurgeRequest(BitStream& fields);
     Object* Instantiate(const Instantiation& order, const NetworkMessageInfo& info);
     void OnInstantiate(const net::RpcCallContext& call);

@@ -54,7 +54,13 @@ void NetworkManager::RelayAndBuffer(std::string_view name, RPCMode mode, const N
         const std::optional<net::TimeMS> asReceived = timeStamp != 0 ? std::optional(timeStamp) : std::nullopt;
         BroadcastRPC(name, payload, kInOrder.priority, sender, asReceived, group);
     }
-    if (mode.isBuffered) AddToRPCBuffer(name, GetPlayerIDFromAddress(sender), viewID, group, payload);
+    if (!mode.isBuffered) return;
+    const int playerID = GetPlayerIDFromAddress(sender);
+    if (m_Session.bufferedBytes[playerID] > m_Settings.maxBufferedBytes) {
+        return NetLogError("Player %d has too many calls in the buffer. Who joins later will not get his call to '%s'",
+                           playerID, name);
+    }
+    AddToRPCBuffer(name, playerID, viewID, group, payload);
 }
 
 // The buffer.
@@ -68,7 +74,16 @@ void NetworkManager::AddToRPCBuffer(std::string_view name, int playerID, const N
         BitStream fields(bytes);
         call.madeViews = Instantiation::Read(fields).value_or(Instantiation()).viewIDs;
     }
+    m_Session.bufferedBytes[playerID] += call.CountBytes();
     NetLogInfo("Added RPC '%s' to buffer.", name);
+}
+
+size_t NetworkManager::RemoveFromRPCBuffer(const std::function<bool(const BufferedRPC&)>& fits) {
+    return m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
+        if (!fits(call)) return false;
+        m_Session.bufferedBytes[call.playerID] -= call.CountBytes();
+        return true;
+    });
 }
 
 void NetworkManager::SendRPCBuffer(const PlayerRecord& player) {
@@ -91,7 +106,7 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
         return NetLogInfo("Sent remove RPCs player command to server");
     }
 
-    const size_t count = m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
+    const size_t count = RemoveFromRPCBuffer([&](const BufferedRPC& call) {
         // That a view was destroyed is no call to it.
         const bool isToView = viewID == call.viewID && call.name != kDestroyRPC;
         const bool matches = HasGroup(groupMask, call.group) && (viewID == NetworkViewID() || isToView) &&
@@ -146,7 +161,7 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
             if (isGone(id)) remnants.push_back({id, call.playerID, call.group});
         }
     }
-    m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
+    RemoveFromRPCBuffer([&](const BufferedRPC& call) {
         const std::vector<NetworkViewID>& made = call.madeViews;
         return made.empty() ? isGone(call.viewID) : std::ranges::all_of(made, isGone);
     });

@@ -9,13 +9,11 @@ namespace vexil {
 
 /// A download that is longer gets its memory at once: to grow it, all that has arrived would be copied within a frame.
 constexpr uint64_t kQuickToCopy = 1 << 20;
-/// A server may announce any length.
-constexpr uint64_t kMostReservedBytes = 256 << 20;
 
 void ConnectionDelegate::DidReceiveResponse(uint64_t expectedLength) {
     if (expectedLength > kQuickToCopy) {
         const std::lock_guard lock(dataMutex);
-        data.reserve(std::min(expectedLength, kMostReservedBytes));
+        data.reserve(std::min(expectedLength, mostBytes));
     }
     estimatedSize = expectedLength;
     uploadFinished = true;

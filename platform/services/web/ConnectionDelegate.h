@@ -26,6 +26,8 @@ public:
     bool aborted = false;         ///< Set it to cancel the connection.
     std::string error;
 
+    /// A longer response is an error.
+    uint64_t mostBytes = 256 << 20;
     std::vector<uint8_t> data;
     /// Held while `data` grows. Only other threads than the main one need it to read.
     std::mutex dataMutex;

@@ -189,6 +189,8 @@ size_t WebConnection::Receive(char* bytes, size_t, size_t count, void* connectio
         self.m_IsPaused = true;
         return CURL_WRITEFUNC_PAUSE;
     }
+    self.m_IsTooLong = self.m_Delegate.data.size() + count > self.m_Delegate.mostBytes;
+    if (self.m_IsTooLong) return CURL_WRITEFUNC_ERROR;
     self.m_BytesThisTurn += count;
     try {
         self.m_Delegate.DidReceiveData({reinterpret_cast<const uint8_t*>(bytes), count});
@@ -232,6 +234,10 @@ void WebConnection::EndWith(int result) {
     if (result == CURLE_OK && m_IsWithinHead) return End("The response ends within its head.");
     if (result == CURLE_OK) AcceptResponse();
     if (m_Status == kUnauthorized) return End("The server refused the user name and password.");
+    if (m_IsTooLong) {
+        return End(Format("The response is longer than %zu bytes, which is the most that this request takes.",
+                          static_cast<size_t>(m_Delegate.mostBytes)));
+    }
     End(result == CURLE_OK ? "" : curl_easy_strerror(static_cast<CURLcode>(result)));
 }
 

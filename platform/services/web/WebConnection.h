@@ -53,6 +53,7 @@ private:
     bool m_IsPaused = false;  ///< Until the next turn.
     bool m_Unpacks = true;    ///< Until the server names an encoding that is none.
     long m_Status = 0;
+    bool m_IsTooLong = false;
     bool m_IsWithinHead = false;  ///< A status line has come, and not yet the empty line after it.
 };
 

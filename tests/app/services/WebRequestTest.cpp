@@ -358,6 +358,19 @@ TEST(WebRequest, AResponseThatEndsWithinItsHeadIsAnError) {
     EXPECT_EQ(Fetch(server.GetURL("/cut")), "error: The response ends within its head.");
 }
 
+TEST(WebRequest, AResponseThatIsLongerThanTheGameAllowsIsAnError) {
+    const std::string body(100'000, 'a');
+    const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(body); });
+    for (const auto& [mostBytes, error] :
+         {std::pair{99'999, "The response is longer than 99999 bytes"}, {100'000, ""}}) {
+        iPhoneWWW request(server.GetURL());
+        request.SetMostBytes(mostBytes);
+        ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), request.IsDone(); }));
+        EXPECT_THAT(request.GetError(), testing::StartsWith(error));
+        EXPECT_EQ(request.GetError().empty(), *error == 0);
+    }
+}
+
 TEST(WebRequest, AResponseThatComesCompressedUnaskedIsUnpacked) {
     constexpr std::string_view kWelcome(
         "\x1F\x8B\x08\x00\x00\x00\x00\x00\x02\x03\x2B\x4F\xCD\x49\xCE\xCF\x4D\x05\x00\xB3\x61\xCB\x37\x07\x00\x00\x00",

@@ -92,16 +92,20 @@ TEST_F(Persistence, ReferencesToNewFilesBecomeExternals) {
 TEST(Remapper, AWindowNumbersOnlyItsOwnPathIDsAndOnlyWhileOpen) {
     Remapper remapper;
     remapper.RaiseHighestInstanceID(100);
-    EXPECT_FALSE(remapper.OpenWindow(0, INT32_MAX / 2));
-    ASSERT_TRUE(remapper.OpenWindow(0, 5));
+    // A huge path ID takes no more room than another.
+    ASSERT_TRUE(remapper.OpenWindow(0, {1, 2, 3, 4, INT32_MAX}));
     remapper.RaiseHighestInstanceID(100);
-    for (const auto& [pathID, id] : {std::pair{3, 108}, {5, 112}, {6, 0}, {0, 0}, {-1, 0}}) {
+    for (const auto& [pathID, id] : {std::pair{3, 108}, {INT32_MAX, 112}, {6, 0}, {0, 0}, {-1, 0}}) {
         EXPECT_EQ(remapper.GetOrCreateInstanceID({0, pathID}), id) << pathID;
     }
     EXPECT_EQ(remapper.GetOrCreateInstanceID({1, 3}), 114);
     EXPECT_EQ(remapper.InstanceIDToSerializedObjectIdentifier(108), (SerializedObjectIdentifier{0, 3}));
+    EXPECT_EQ(remapper.InstanceIDToSerializedObjectIdentifier(112), (SerializedObjectIdentifier{0, INT32_MAX}));
     remapper.CloseWindow();
     EXPECT_FALSE(remapper.InstanceIDToSerializedObjectIdentifier(108));
+
+    remapper.RaiseHighestInstanceID(INT32_MAX - 7);
+    EXPECT_FALSE(remapper.OpenWindow(0, {1, 2, 3}));
 }
 
 TEST_F(Persistence, BuiltinResourcesAreFoundByNameAndClass) {

@@ -124,14 +124,13 @@ TEST_F(Preloading, TheLoadModeDecidesWhichManagersALevelBrings) {
 }
 
 TEST_F(Preloading, ALevelThatCannotBeReadLeavesTheSceneAlone) {
-    writer.Add("absurd", INT32_MAX, CreateObject<Node>());
     AddNode("lateManager", "object");
     writer.Add("lateManager", 2, *Object::CreateObjectOfClass(ClassID::kResourceManager));
     Save();
     folder.Write("damaged", "not a serialized file");
     GetPreloadHooks().completeLevelLoad = [](int, const std::string& path, PreloadHooks::IDs) { FAIL() << path; };
 
-    for (const std::string level : {"missing", "damaged", "damaged", "absurd", "lateManager"}) {
+    for (const std::string level : {"missing", "damaged", "damaged", "lateManager"}) {
         EXPECT_TRUE(LoadNow(level)->HasFailed());
         EXPECT_TRUE(log.Contains("The level file '" + level + "' couldn't be loaded"));
     }

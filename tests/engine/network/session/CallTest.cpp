@@ -194,6 +194,28 @@ TEST_F(Calls, LateJoinersGetTheBufferedCallsThatWereNotPurged) {
     }
 }
 
+TEST_F(Calls, EachPlayerHasHisShareOfTheBuffer) {
+    manager.GetSettings().maxBufferedBytes = 1000;
+    const auto say = [&](Remote& client, const char* letter) {
+        client.CallRPC("Say", CallTo(kBoard, 6).Text(std::string(3000, *letter)));
+        Run();
+    };
+    const auto countForNewcomer = [&] {
+        Remote& late = AddClient();
+        const size_t count = late.calls.size();
+        late->Stop(100);
+        return count;
+    };
+    for (const char* letter : {"a", "b", "c"}) say(caller, letter);
+    say(other, "d");
+    EXPECT_EQ(countForNewcomer(), 2u);
+    EXPECT_TRUE(engine.log.Contains("Player 1 has too many calls in the buffer."));
+
+    manager.RemoveRPCs(1, {}, kAllGroups);
+    say(caller, "e");
+    EXPECT_EQ(countForNewcomer(), 2u);
+}
+
 using ClientCalls = NetworkFixture;
 
 TEST_F(ClientCalls, TheHookHearsOfEachMethodWithTheAttributeInOrderOfName) {
