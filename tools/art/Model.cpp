@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/FileSystem.h"
 #include "base/Hash.h"
 #include "base/math/Matrix4x4.h"
 #include "base/math/XorshiftRandom.h"
@@ -39,6 +40,7 @@ void AddBones(Model& model, const SourceNode& bones) {
 }
 
 ColorRGBAf ReadColor(const SourceNode& name, const SourceNode& palette) {
+    if (name.Text().starts_with('#')) return name.Color();
     const auto entry = palette.Find(name.Text());
     if (!entry) name.Fail("the palette has no colour '" + name.Text() + "'");
 
@@ -183,7 +185,8 @@ Model BuildModel(const SourceNode& description, const SourceNode& palette) {
 }
 
 Model LoadModel(const std::string& file, const std::string& palette) {
-    return BuildModel(SourceNode::Load(file), SourceNode::Load(palette));
+    return BuildModel(SourceNode::Load(file),
+                      IsFileCreated(palette) ? SourceNode::Load(palette) : SourceNode::Parse("{}", palette));
 }
 
 }  // namespace vexil

@@ -66,7 +66,7 @@ struct Model {
 /// Builds the model that `description` describes. `palette` maps colour names to "#rrggbb". Throws a SourceError.
 Model BuildModel(const SourceNode& description, const SourceNode& palette);
 
-/// Builds the model in a file, with the colours that the `palette` file names.
+/// Builds the model in a file, with the colours that the `palette` file names, if there is one.
 Model LoadModel(const std::string& file, const std::string& palette);
 
 }  // namespace vexil

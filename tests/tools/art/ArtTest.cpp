@@ -153,7 +153,7 @@ TEST(Model, AWheelTurnsOnAndItsLampIsLitFromEverySide) {
 }
 
 TEST(Model, EachFaceTakesAShadeBetweenNeighboursInItsList) {
-    const Model model = ParseModel("parts: [{color: [red, lime, sky], ball: 1, sides: 16}]");
+    const Model model = ParseModel("parts: [{color: [red, lime, '#0000ff'], ball: 1, sides: 16}]");
     float red = 0, blue = 0;
     for (const Model::Vertex& vertex : model.vertices) {
         ASSERT_EQ(std::min(vertex.color.r, vertex.color.b), 0);
