@@ -94,23 +94,6 @@ function(vexil_page_library name page)
     target_link_options(${name} INTERFACE LINKER:--allow-multiple-definition)
 endfunction()
 
-# vexil_readme_example(<name> <page> DEPENDS <target>... [PRINTS <regular expression>])
-# Builds the first cpp block of a page as a program. The test Examples.<name> runs it and wants status 0 or, with PRINTS,
-# that output.
-function(vexil_readme_example name page)
-    cmake_parse_arguments(ARG "" "PRINTS" "DEPENDS" ${ARGN})
-    vexil_page_source(source ${name} ${page})
-    add_executable(${name} ${source})
-    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests)
-    target_link_libraries(${name} PRIVATE ${ARG_DEPENDS})
-    add_test(NAME Examples.${name} COMMAND ${name})
-    set_tests_properties(Examples.${name} PROPERTIES LABELS ${name} TIMEOUT 120)
-    if(ARG_PRINTS)
-        set_tests_properties(Examples.${name} PROPERTIES PASS_REGULAR_EXPRESSION "${ARG_PRINTS}"
-                                                         FAIL_REGULAR_EXPRESSION "Sanitizer|runtime error")
-    endif()
-endfunction()
-
 add_custom_target(benchmarks)
 
 # vexil_benchmark(<name> DEPENDS <target>... [SOURCES <file>...])

@@ -12,7 +12,7 @@ namespace vexil {
 using ReferenceFinder = std::function<std::vector<Draft*>(const SourceNode& name, const std::string& className)>;
 
 /// Gives a field of any type the value that a source describes. Members that the source does not name stay as they
-/// are; an array is replaced. docs/content.md lists the forms. Throws a SourceError.
+/// are; an array is replaced. docs/levels.md lists the forms. Throws a SourceError.
 void AssignField(Field& field, const SourceNode& value, const ReferenceFinder& findReferences);
 
 /// For messages, with commas.

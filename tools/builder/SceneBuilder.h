@@ -8,7 +8,7 @@
 
 namespace vexil {
 
-/// Turns the descriptions of prefabs and levels into drafts. docs/content.md describes them.
+/// Turns the descriptions of prefabs and levels into drafts. docs/levels.md describes them.
 ///
 /// A description is applied on top of its templates, and naming an object or a component again goes on describing
 /// the same one. Fields are set last, when everything that they may refer to exists.
