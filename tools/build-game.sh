@@ -17,6 +17,8 @@ if [[ $folder ]]; then
     [[ ! $name =~ ^(all|clean|edit_cache|help|rebuild_cache|test)$ ]] ||
         fail "Give the folder another name: the build has a command '$name' of its own."
     program=build/games/$name/$name
+elif [[ ! -d game ]]; then
+    fail "Halvane has gone. Say which game to take, as in: make run GAME=samples/first"
 fi
 
 # A folder that has the tests keeps them. A game with libraries of its own needs the packages for them, too.

@@ -21,8 +21,8 @@ using testing::HasSubstr;
 class ExecutableTest : public testing::Test {
 protected:
     ExecutableTest() {
-        const fs::path built = fs::path(GetAppBundlePath()).parent_path() / "bundle";
-        fs::copy_file(built / "halvane", m_Bundle.GetPath() + "/halvane");
+        const fs::path built = fs::path(GetAppBundlePath()).parent_path() / "games/first";
+        fs::copy_file(built / "first", m_Bundle.GetPath() + "/first");
         fs::create_directory_symlink(built / "Data/Managed", m_Bundle.GetDataFolder() + "/Managed");
     }
 
@@ -31,7 +31,7 @@ protected:
     int Run(const std::string& environment, int signal = 0, bool insisting = false) {
         const std::string command =
             "echo $$; exec env --default-signal -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEODRIVER XDG_DATA_HOME=" +
-            m_UserFolder.Path() + " " + environment + " " + m_Bundle.GetPath() + "/halvane";
+            m_UserFolder.Path() + " " + environment + " " + m_Bundle.GetPath() + "/first";
         std::FILE* output = popen(command.c_str(), "r");
         m_Output.clear();
         std::jthread repeater;
@@ -121,7 +121,7 @@ TEST_F(ExecutableTest, HasTheLinesThatErrorsOfScriptsName) {
 }
 
 TEST_F(ExecutableTest, DebuggersCanReadWhereItsCodeComesFrom) {
-    const std::string command = "readelf --debug-dump=info --dwarf-depth=1 " + m_Bundle.GetPath() + "/halvane";
+    const std::string command = "readelf --debug-dump=info --dwarf-depth=1 " + m_Bundle.GetPath() + "/first";
     std::FILE* complaints = popen((command + " 2>&1 >/dev/null").c_str(), "r");
     for (char line[256]; std::fgets(line, sizeof(line), complaints);) m_Output += line;
     EXPECT_EQ(pclose(complaints), 0);

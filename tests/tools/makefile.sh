@@ -5,7 +5,7 @@ root=$(realpath "$(dirname "$0")/../..")
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 cd "$folder"
-mkdir -p tools bin build/debug {samples/first,"Müll 2",test}/content
+mkdir -p tools bin game build/debug {samples/first,"Müll 2",test}/content
 cp "$root/Makefile" .
 cp "$root/tools/build-game.sh" tools
 touch tools/install-packages.sh {samples/first,"Müll 2",test}/content/project.yaml
