@@ -6,6 +6,7 @@
 #include <optional>
 #include <set>
 
+#include "base/text/Unicode.h"
 #include "platform/overlay/Canvas.h"
 #include "platform/overlay/Overlay.h"
 #include "platform/overlay/SystemFont.h"
@@ -26,6 +27,7 @@ constexpr TextStyle kViewText{18, kDarkText};
 constexpr float kLineHeight = 22;
 constexpr float kBaseline = 18;  ///< Below the top of its line.
 constexpr float kCaretWidth = 2;
+constexpr float kFarAside = 1e6f;  ///< Beyond either end of every line.
 
 /// The place of each character and of the end, from the top left of the text. A line breaks where it is full.
 std::vector<Vector2f> LayOut(const std::vector<std::string_view>& characters, int size, float width) {
@@ -74,6 +76,12 @@ struct ShownText {
     std::vector<Vector2f> places;  ///< One more, for the end.
 };
 
+size_t CountUTF16Units(std::string_view text) {
+    std::u16string units;
+    ConvertUTF8toUTF16(text, units);
+    return units.size();
+}
+
 class KeyboardView final : public Overlay {
 public:
     std::shared_ptr<const KeyboardOnScreen> Show(KeyboardOnScreen settings) {
@@ -81,6 +89,7 @@ public:
         m_Editing = std::make_shared<KeyboardOnScreen>(std::move(settings));
         m_Caret = SplitCharacters(m_Editing->text).size();
         m_IsFieldShown.reset();
+        m_MaxLength = std::string::npos;
         Present();
         return m_Editing;
     }
@@ -91,8 +100,10 @@ public:
         Withdraw();
     }
 
-    void KeepForField(const KeyboardOnScreen& keyboard) {
-        if (&keyboard == m_Editing.get()) m_IsFieldShown = true;
+    void KeepForField(const KeyboardOnScreen& keyboard, size_t maxLength) {
+        if (&keyboard != m_Editing.get()) return;
+        m_IsFieldShown = true;
+        m_MaxLength = maxLength;
     }
 
     void HideWithoutField() {
@@ -144,17 +155,22 @@ public:
     void HandleKey(OverlayKey key) override {
         Invalidate();
         if (key == OverlayKey::kBackspace && m_Caret > 0) {
-            const size_t end = GetCaretOffset();
             --m_Caret;
-            m_Editing->text.erase(GetCaretOffset(), end - GetCaretOffset());
+            EraseCharacter();
+        } else if (key == OverlayKey::kDelete) {
+            EraseCharacter();
         } else if (key == OverlayKey::kLeft && m_Caret > 0) {
             --m_Caret;
         } else if (key == OverlayKey::kRight && GetCaretOffset() < m_Editing->text.size()) {
             ++m_Caret;
-        } else if (key == OverlayKey::kUp || key == OverlayKey::kDown) {
-            const ShownText shown(*m_Editing, m_Caret, KeyboardLayout(m_Screen, m_Editing->multiline), m_Scroll);
-            const float step = key == OverlayKey::kUp ? -kLineHeight : kLineHeight;
-            m_Caret = shown.FindCharacter(shown.places[m_Caret] + Vector2f{0, kLineHeight / 2 + step});
+        } else if (key == OverlayKey::kUp) {
+            MoveCaret({0, -kLineHeight});
+        } else if (key == OverlayKey::kDown) {
+            MoveCaret({0, kLineHeight});
+        } else if (key == OverlayKey::kHome) {
+            MoveCaret({-kFarAside, 0});
+        } else if (key == OverlayKey::kEnd) {
+            MoveCaret({kFarAside, 0});
         } else if (key == OverlayKey::kReturn && m_Editing->multiline) {
             HandleText("\n");
         } else if (key == OverlayKey::kReturn || key == OverlayKey::kEscape) {
@@ -165,8 +181,9 @@ public:
     void HandleText(std::string_view typed) override {
         std::string& text = m_Editing->text;
         const size_t offset = GetCaretOffset();
-        text.insert(offset, typed);
-        m_Caret = SplitCharacters(std::string_view(text).substr(0, offset + typed.size())).size();
+        const std::string fitting = Fit(typed);
+        text.insert(offset, fitting);
+        m_Caret = SplitCharacters(std::string_view(text).substr(0, offset + fitting.size())).size();
         Invalidate();
     }
 
@@ -180,11 +197,39 @@ private:
                                            : m_Editing->text.size();
     }
 
+    /// The one behind the caret.
+    void EraseCharacter() {
+        const size_t offset = GetCaretOffset();
+        const std::string_view rest = std::string_view(m_Editing->text).substr(offset);
+        if (!rest.empty()) m_Editing->text.erase(offset, SplitCharacters(rest).front().size());
+    }
+
+    /// To the character that is nearest to this far from it.
+    void MoveCaret(Vector2f way) {
+        const ShownText shown(*m_Editing, m_Caret, KeyboardLayout(m_Screen, m_Editing->multiline), m_Scroll);
+        m_Caret = shown.FindCharacter(shown.places[m_Caret] + Vector2f{0, kLineHeight / 2} + way);
+    }
+
+    /// As much of a text as there is room for. In a field for one line, a line break becomes a blank.
+    std::string Fit(std::string_view typed) const {
+        std::string fitting;
+        size_t length = CountUTF16Units(m_Editing->text);
+        for (std::string_view character : SplitCharacters(typed)) {
+            if (character == "\r") continue;
+            if (character == "\n" && !m_Editing->multiline) character = " ";
+            length += CountUTF16Units(character);
+            if (length > m_MaxLength) break;
+            fitting += character;
+        }
+        return fitting;
+    }
+
     std::shared_ptr<KeyboardOnScreen> m_Editing;  ///< Null while the keyboard is closed.
     size_t m_Caret = 0;                           ///< How many characters lie before it.
     mutable Vector2f m_Scroll{};                  ///< How far the text has moved to show the caret.
     mutable Vector2f m_Screen{480, 320};          ///< When it was last painted.
     std::optional<bool> m_IsFieldShown;           ///< Since the last repaint; empty without a text field.
+    size_t m_MaxLength = std::string::npos;       ///< In UTF-16 units.
 };
 
 KeyboardView gView;
@@ -208,8 +253,8 @@ void HideKeyboard() {
     gView.Hide();
 }
 
-void KeepKeyboardForField(const KeyboardOnScreen& keyboard) {
-    gView.KeepForField(keyboard);
+void KeepKeyboardForField(const KeyboardOnScreen& keyboard, size_t maxLength) {
+    gView.KeepForField(keyboard, maxLength);
 }
 
 void HideKeyboardWithoutField() {

@@ -45,8 +45,8 @@ void HideKeyboard();
 bool IsKeyboardActive();
 
 /// A text field calls the first when it opens a keyboard, and on each repaint from then on. The second, after the
-/// repaint, ends the editing if that field is gone.
-void KeepKeyboardForField(const KeyboardOnScreen& keyboard);
+/// repaint, ends the editing if that field is gone. `maxLength` is in UTF-16 units; nothing is typed beyond it.
+void KeepKeyboardForField(const KeyboardOnScreen& keyboard, size_t maxLength = std::string::npos);
 void HideKeyboardWithoutField();
 
 /// Take an open keyboard off the screen for a while, and put it back.

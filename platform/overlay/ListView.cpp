@@ -141,8 +141,7 @@ void ListView::HandleKey(OverlayKey key) {
         case OverlayKey::kEscape: return Back();
         case OverlayKey::kUp: return MoveCursor(-1);
         case OverlayKey::kDown: return MoveCursor(1);
-        case OverlayKey::kLeft:
-        case OverlayKey::kRight: return;
+        default: return;
     }
 }
 

@@ -11,7 +11,7 @@ namespace vexil {
 class Canvas;
 
 /// The keys that mean something to an overlay besides typed text.
-enum class OverlayKey { kReturn, kBackspace, kEscape, kUp, kDown, kLeft, kRight };
+enum class OverlayKey { kReturn, kBackspace, kDelete, kEscape, kUp, kDown, kLeft, kRight, kHome, kEnd };
 
 /// Something of the host's that lies over the game, such as the keyboard. It is drawn even while the player is
 /// paused, and it gets input before the game does.
@@ -40,6 +40,7 @@ public:
     /// Notches of the mouse wheel; above zero is up.
     virtual void HandleWheel(int /*notches*/) {}
     virtual void HandleKey(OverlayKey) {}
+    /// What has been typed or pasted.
     virtual void HandleText(std::string_view /*typed*/) {}
     virtual bool WantsKeys() const { return true; }
     virtual bool WantsText() const { return false; }

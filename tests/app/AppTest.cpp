@@ -487,9 +487,11 @@ TEST_F(AppTest, TypingReachesOnlyTheKeyboardThatIsOpen) {
     m_App.Press(0, {100, 20});
     EXPECT_EQ(NextTouches(), "");
 
+    SDL_SetClipboardText("!?");
+    m_App.GetController().HandleEvent({.key = {.type = SDL_KEYDOWN, .keysym = {.sym = SDLK_v, .mod = KMOD_CTRL}}});
     m_App.PressKey("Return");
     m_App.RunFrames();
-    EXPECT_EQ(PlayerPrefs::GetString("typed"), "Ann True wäß");
+    EXPECT_EQ(PlayerPrefs::GetString("typed"), "Ann True wäß!?");
 }
 
 TEST_F(AppTest, AQuitMayBeCancelledWithinItsFrame) {

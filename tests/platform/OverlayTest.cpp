@@ -76,6 +76,21 @@ TEST(Keyboard, ChangesTheTextWhereTheCaretIs) {
         view.HandleText(typed);
     }
     EXPECT_EQ(keyboard->text, "für\nfür12\nfür\nfär\nfü");
+
+    press({OverlayKey::kEnd, OverlayKey::kDelete, OverlayKey::kHome, OverlayKey::kDelete});
+    EXPECT_EQ(keyboard->text, "für\nür12für\nfär\nfü");
+    press({OverlayKey::kDown, OverlayKey::kDown, OverlayKey::kEnd, OverlayKey::kDelete});
+    EXPECT_EQ(keyboard->text, "für\nür12für\nfär\nfü") << "nothing lies behind the end";
+    HideKeyboard();
+}
+
+TEST(Keyboard, TakesOnlyWhatFitsIntoItsField) {
+    const auto keyboard = OpenKeyboard({.text = "ab"});
+    KeepKeyboardForField(*keyboard, 5);
+    Overlay::GetKeyFocus()->HandleText("ä\r\n😀");
+    EXPECT_EQ(keyboard->text, "abä ") << "the last one counts twice";
+    Overlay::GetKeyFocus()->HandleText("cd");
+    EXPECT_EQ(keyboard->text, "abä c");
     HideKeyboard();
 }
 

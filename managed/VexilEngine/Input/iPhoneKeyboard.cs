@@ -65,10 +65,11 @@ namespace VexilEngine
             new iPhoneKeyboard(text, keyboardType, autocorrection, multiline, secure, alert, textPlaceholder);
 
         /// <summary>
-        /// Called on each repaint of a text field, without which the keyboard closes. False if that has happened.
+        /// Called on each repaint of a text field, without which the keyboard closes. False if that has happened. A
+        /// length below zero sets no limit.
         /// </summary>
         [MethodImpl(InternalCall)]
-        internal extern bool KeepForField();
+        internal extern bool KeepForField(int maxLength);
 
         [MethodImpl(InternalCall)]
         private extern void iPhoneKeyboard_InternalConstructorHelper(

@@ -46,8 +46,9 @@ void RegisteriPhoneKeyboardBindings() {
     calls.Add("get_done", [](ManagedKeyboard self) { return self.Find() && self.Get()->done; });
     calls.Add("get_text", [](ManagedKeyboard self) { return self.Find() ? self.Get()->text : std::string(); });
 
-    calls.Add("KeepForField", [](ManagedKeyboard self) {
-        if (self.Find()) KeepKeyboardForField(*self.Get());
+    calls.Add("KeepForField", [](ManagedKeyboard self, int maxLength) {
+        const size_t limit = maxLength >= 0 ? maxLength : std::string::npos;
+        if (self.Find()) KeepKeyboardForField(*self.Get(), limit);
         return self.Find() && !self.Get()->isAbandoned;
     });
 

@@ -55,6 +55,7 @@ namespace VexilEngine
             editor.position = position;
             editor.style = style;
             editor.multiline = multiline;
+            editor.maxLength = maxLength;
             editor.isPassword = mask.HasValue;
             editor.controlId = id;
             editor.ClampPos();

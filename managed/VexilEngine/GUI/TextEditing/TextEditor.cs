@@ -40,6 +40,9 @@ namespace VexilEngine
         private int backupCursorIndex;
         private int backupSelectIndex;
 
+        /// <summary>The most that can be typed, or -1.</summary>
+        internal int maxLength = -1;
+
         /// <summary>What the field has last taken from the keyboard.</summary>
         internal string typedText;
 
@@ -70,7 +73,7 @@ namespace VexilEngine
         {
             keyboardOnScreen =
                 iPhoneKeyboard.Open(Text + typedSince, iPhoneKeyboardType.Default, true, multiline, isPassword);
-            keyboardOnScreen.KeepForField();
+            keyboardOnScreen.KeepForField(maxLength);
             typedText = Text;
         }
 
@@ -82,7 +85,7 @@ namespace VexilEngine
         {
             bool isNew = Text != lastText && Text != typedText;
             lastText = Text;
-            if (keyboardOnScreen != null && !keyboardOnScreen.KeepForField())
+            if (keyboardOnScreen != null && !keyboardOnScreen.KeepForField(maxLength))
                 keyboardOnScreen = null;
             if (keyboardOnScreen == null)
                 return false;

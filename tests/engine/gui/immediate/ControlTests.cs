@@ -276,8 +276,9 @@ public class ControlTests : GUITest
         Check.True(GUIUtility.hotControl == 0 && GUIUtility.keyboardControl != 0);
         yield return Show(() => GUIDriver.Type("cdef"));
         CheckNotes("");
+        yield return Show(GUIDriver.PressBackspace);  // What finds no room is not typed.
         yield return Show(GUIDriver.PressReturn);
-        CheckNotes("abcd");
+        CheckNotes("abc");
         yield return Show(() => { });
         CheckNotes("");         // What is entered is news only once.
 

@@ -25,6 +25,9 @@ namespace VexilEngine
         public static extern void PressReturn();
 
         [MethodImpl(InternalCall)]
+        public static extern void PressBackspace();
+
+        [MethodImpl(InternalCall)]
         public static extern void Compose(string text);
 
         [MethodImpl(InternalCall)]

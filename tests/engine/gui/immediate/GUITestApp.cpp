@@ -72,6 +72,7 @@ void RegisterDriver() {
     calls.Add("Release", [](int finger) { gApp->Release(finger); });
     calls.Add("Type", [](std::string_view text) { gApp->Type(text); });
     calls.Add("PressReturn", [] { gApp->PressKey("Return"); });
+    calls.Add("PressBackspace", [] { gApp->PressKey("Backspace"); });
     calls.Add("Compose", [](const std::string& text) { GetInputManager().compositionString = text; });
     calls.Add<QueueEvent>("QueueEvent");
     calls.Add<GetPixel>("GetPixel");
