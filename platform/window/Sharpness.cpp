@@ -10,6 +10,8 @@ namespace {
 
 /// Drawing that takes less than this share of its room leaves some for more pixels.
 constexpr double kEasyLoad = 0.55;
+/// How many pixels a smooth picture has for each of a sharp one.
+constexpr int kSmoothingCost = 4;
 /// Where scripts and physics leave less of the period than this, frames are late anyway, and drawing may take this
 /// much.
 constexpr double kLeastRoom = 0.25;
@@ -26,13 +28,15 @@ std::optional<int> Sharpness::GetSetting() {
 
 int Sharpness::Choose(int fitting) {
     m_Fitting = std::clamp(fitting, 1, kHighest);
-    return m_Setting.value_or(std::min(m_Fitting, m_Affordable));
+    const int sharpness = std::min(m_Fitting, m_Affordable);
+    return m_Setting.value_or(m_IsSmooth ? 2 * sharpness : sharpness);
 }
 
 void Sharpness::NoteFrame(double drawing, double others) {
     const double load = drawing / std::max(1 - others, kLeastRoom);
     m_LateFrames += load > 1;
-    m_EasyFrames += load < kEasyLoad;
+    const bool isSharp = m_Affordable >= m_Fitting;
+    m_EasyFrames += load < (isSharp ? kEasyLoad / kSmoothingCost : kEasyLoad);
     if (++m_Frames < kFramesPerBatch) return;
     JudgeBatch();
     m_Frames = m_LateFrames = m_EasyFrames = 0;
@@ -42,11 +46,13 @@ void Sharpness::JudgeBatch() {
     const int current = std::min(m_Fitting, m_Affordable);
     m_EasyBatches = m_Frames - m_EasyFrames <= kForgivenFrames ? m_EasyBatches + 1 : 0;
 
-    if (m_LateFrames > kForgivenFrames && current > 1) {
-        m_Affordable = current - 1;
+    if (m_LateFrames > kForgivenFrames && (m_IsSmooth || current > 1)) {
+        if (!m_IsSmooth) m_Affordable = current - 1;
+        m_IsSmooth = false;
         m_Patience = std::min(2 * m_Patience, kMostPatience);
-    } else if (m_EasyBatches >= m_Patience && current < m_Fitting) {
-        m_Affordable = current + 1;
+    } else if (m_EasyBatches >= m_Patience) {
+        m_IsSmooth = current == m_Fitting;
+        if (!m_IsSmooth) m_Affordable = current + 1;
         m_EasyBatches = 0;
     }
 }

@@ -5,7 +5,8 @@
 namespace vexil {
 
 /// Chooses how many pixels are rasterised along a side of each of the engine's: as many as the window has room for,
-/// and fewer while the machine cannot draw those in time.
+/// and fewer while the machine cannot draw those in time. One that draws them with ease rasterises twice as many, whose
+/// mean smooths the edges.
 class Sharpness {
 public:
     static constexpr int kHighest = 4;
@@ -15,7 +16,7 @@ public:
     /// What VEXIL_SHARPNESS asks for, if anything. That holds whatever the window and the machine.
     static std::optional<int> GetSetting();
 
-    /// `fitting` is the most that the window has room for.
+    /// `fitting` is the most that the window has room for. The answer is up to twice that.
     int Choose(int fitting);
 
     /// The shares of its period that a frame took to draw, and for all that a coarser picture would not help.
@@ -27,12 +28,13 @@ private:
     std::optional<int> m_Setting = GetSetting();
     int m_Fitting = 1;
     int m_Affordable = kHighest;
+    bool m_IsSmooth = false;  ///< Twice as many as fit.
 
     int m_Frames = 0;
     int m_LateFrames = 0;
     int m_EasyFrames = 0;
     int m_EasyBatches = 0;  ///< In a row.
-    int m_Patience = 2;     ///< Easy batches before a sharper picture is tried. It doubles with every retreat.
+    int m_Patience = 2;     ///< Easy batches before a finer picture is tried. It doubles with every retreat.
 };
 
 }  // namespace vexil

@@ -153,7 +153,7 @@ bool Window::CreateContexts(const char* title) {
 
 bool Window::CreateSurface(int contentScale) {
     m_ContentScale = contentScale;
-    m_Sharpness = m_SharpnessChoice.Choose(GetFittingMultiple() / contentScale);
+    m_Sharpness = ChooseSharpness();
     const int pixelsPerPoint = contentScale * m_Sharpness;
     m_Surface.emplace(kScreenShortSide * pixelsPerPoint, kScreenLongSide * pixelsPerPoint,
                       WindowSurface::Extensions::Probe());
@@ -207,8 +207,17 @@ int Window::GetFittingMultiple() const {
     return std::max(FloorToInt(m_Picture.FitInto(GetSize()).width / m_Picture.GetSize().x), 1);
 }
 
+void Window::NoteFrameLoad(double drawing, double others) {
+    if (!IsOffscreen()) m_SharpnessChoice.NoteFrame(drawing, others);
+}
+
+int Window::ChooseSharpness() {
+    const int most = GetGLInteger(GL_MAX_TEXTURE_SIZE) / (kScreenLongSide * m_ContentScale);
+    return std::min(m_SharpnessChoice.Choose(GetFittingMultiple() / m_ContentScale), std::max(most, 1));
+}
+
 void Window::AdaptSurface() {
-    m_Sharpness = m_SharpnessChoice.Choose(GetFittingMultiple() / m_ContentScale);
+    m_Sharpness = ChooseSharpness();
     const int pixelsPerPoint = m_ContentScale * m_Sharpness;
     m_Surface->Resize(kScreenShortSide * pixelsPerPoint, kScreenLongSide * pixelsPerPoint);
     // A sharp picture is read back to be copied, and a multisampled one cannot be.

@@ -43,8 +43,9 @@ public:
 
     /// Anti-aliasing, where the driver has it and the sharpness is 1. Takes effect after the next `Present`.
     void RequestSampleCount(int count) { m_WantedSampleCount = count; }
-    /// The shares of its period that a frame took to draw, and for all else.
-    void NoteFrameLoad(double drawing, double others) { m_SharpnessChoice.NoteFrame(drawing, others); }
+    /// The shares of its period that a frame took to draw, and for all else. Nobody waits for one that is drawn off
+    /// screen, so there the picture stays as it is.
+    void NoteFrameLoad(double drawing, double others);
 
     /// Notes that the window's contents were lost.
     void Invalidate() { m_IsStale = true; }
@@ -73,6 +74,7 @@ private:
     bool CreateSurface(int contentScale);
     void LimitSize();
     int GetFittingMultiple() const;
+    int ChooseSharpness();
     void AdaptSurface();
     void Swap();
     void Compose();

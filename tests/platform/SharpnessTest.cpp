@@ -22,7 +22,7 @@ std::vector<int> Play(Sharpness& sharpness, double cost, int seconds, double oth
 }
 
 TEST(Sharpness, SettlesOnTheMostThatIsDrawnInTime) {
-    for (const auto& [cost, expected] : {std::pair{0.01, 3}, {0.1, 3}, {0.13, 2}, {0.2, 2}, {0.3, 1}, {2.0, 1}}) {
+    for (const auto& [cost, expected] : {std::pair{0.01, 6}, {0.02, 3}, {0.1, 3}, {0.13, 2}, {0.2, 2}, {0.3, 1}, {2.0, 1}}) {
         Sharpness sharpness;
         Play(sharpness, cost, 2);
         EXPECT_GE(std::ranges::count(Play(sharpness, cost, 200), expected), 194) << cost;
@@ -38,6 +38,12 @@ TEST(Sharpness, ForgivesALoadAndRecoversFromABusySpell) {
     EXPECT_EQ(Play(sharpness, 2, 3).back(), 1);
     EXPECT_EQ(Play(sharpness, 0.02, 20).back(), 3);
     EXPECT_EQ(sharpness.Choose(2), 2) << "the window has shrunk";
+}
+
+TEST(Sharpness, GivesUpSmoothEdgesFirst) {
+    Sharpness sharpness;
+    EXPECT_EQ(Play(sharpness, 0.01, 3).back(), 6);
+    EXPECT_EQ(Play(sharpness, 0.06, 3).back(), 3);
 }
 
 TEST(Sharpness, YieldsToBusyScriptsOnlyWhereThatHelps) {
