@@ -1,3 +1,4 @@
+using System;
 using System.Collections.Generic;
 using VexilEngine;
 using static TPSavedObject;
@@ -54,6 +55,8 @@ public sealed class TPEnemyPool
         if (!freeSlots.Contains(slot))
             freeSlots.Enqueue(slot);
     }
+
+    public void ForEachActive(Action<TPEnemy> action) => enemies.ForEachActive(action);
 
     public void DefeatAllActive() => enemies.ForEachActive(enemy => enemy.DefeatAllActive());
 

@@ -103,7 +103,9 @@ public class Gallery : StageTest
         foreach (bool byGauge in new[] { false, true })
         {
             yield return QuietGame(TPGameMode.Normal);
-            Hero.position = new Vector3(-100, 0, 0);
+            Hero.position = new Vector3(-68, 0, 34);
+            yield return Picture("behind-the-beacon", 1, Hero);
+            Hero.position = new Vector3(-110, 0, 0);
             yield return Picture("beacon", 1.5f, Named("Lighthouse"));
             TPGameState.lives = 1;
             if (byGauge)

@@ -280,4 +280,16 @@ public class HeroTests : StageTest
         Check.False(PlayerPrefs.HasKey(TPSaveKeys.SavedScore) || PlayerPrefs.HasKey("Enemy6Active24"), "cleared keys");
         Check.True(PlayerPrefs.HasKey(TPSaveKeys.SavedPhase) && PlayerPrefs.HasKey("DropEActive0"), "kept keys");
     }
+
+    public IEnumerator TheBeaconPalesWhileItHidesSomebody()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Material beacon = Find<TPSeeThrough>().fadingMaterial;
+        TPEnemy mite = Place(mites, new Vector3(-68, 0, 40));
+        yield return Until(() => beacon.color.a < 0.3f, 1, "it pales before a mite");
+        mite.Retire();
+        yield return Until(() => beacon.color.a == 1, 1, "it is back");
+        Hero.position = new Vector3(-68, 0, 14);
+        yield return Until(() => beacon.color.a < 0.3f, 1, "it pales around the hero");
+    }
 }
