@@ -23,6 +23,26 @@ public static class TPPictures
         picture.pixelInset = new Rect(inset.x, inset.y, width, inset.height);
     }
 
+    public static bool IsSeenAt(this GUITexture picture, Vector2 point) => picture.enabled && picture.HitTest(point);
+
+    /// Whether a part of its rectangle lies there.
+    public static bool IsOnScreen(this GUITexture picture)
+    {
+        Vector2 centre = picture.Centre();
+        Rect inset = picture.pixelInset;
+        return Mathf.Abs(centre.x - Screen.width / 2) < (Screen.width + inset.width) / 2 &&
+               Mathf.Abs(centre.y - Screen.height / 2) < (Screen.height + inset.height) / 2;
+    }
+
+    /// On the screen.
+    public static Vector2 Centre(this GUITexture picture)
+    {
+        Rect inset = picture.pixelInset;
+        Vector3 anchor = picture.transform.position;
+        return new Vector2(anchor.x * Screen.width + inset.x + inset.width / 2,
+                           anchor.y * Screen.height + inset.y + inset.height / 2);
+    }
+
     /// Moves every edge outward; a negative margin shrinks the picture.
     public static void Grow(this GUITexture picture, float margin)
     {

@@ -19,9 +19,13 @@ constexpr int GetKeyOfButton(int button) {
     return SDL_NUM_SCANCODES + button;
 }
 
+/// SDL's numbers begin at 1.
+constexpr int kMovement = GetKeyOfButton(0);
+
 int ReadKey(std::istream& values) {
     std::string name;
     values >> name;
+    if (name == "Mouse_Move") return kMovement;
     if (name == "Mouse_Left") return GetKeyOfButton(SDL_BUTTON_LEFT);
     if (name == "Mouse_Middle") return GetKeyOfButton(SDL_BUTTON_MIDDLE);
     if (name == "Mouse_Right") return GetKeyOfButton(SDL_BUTTON_RIGHT);
@@ -66,6 +70,12 @@ void KeyMap::SetKey(int key, bool down) {
 
 void KeyMap::SetMouseButton(int button, bool down) {
     SetKey(GetKeyOfButton(button), down);
+}
+
+void KeyMap::MoveCursor(Vector2f point) {
+    SetCursor(point);
+    SetKey(kMovement, true);
+    SetKey(kMovement, false);
 }
 
 void KeyMap::ReleaseAllKeys() {

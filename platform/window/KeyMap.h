@@ -16,6 +16,7 @@ namespace vexil {
 ///     slide Tab  240 30                 # the same, with a finger that slides in
 ///     stick W A S D  70 60  40          # up, left, down, right: slide a finger to 40 points away from (70, 60)
 ///     follow Mouse_Right  1000 0        # hold a finger that keeps 1000 points to the right of the cursor
+///     follow Mouse_Move  2000 0         # the same, in each frame in which the cursor has moved
 ///
 /// Of two opposite keys of a stick the one pressed last counts.
 ///
@@ -34,6 +35,8 @@ public:
     void SetMouseButton(int button, bool down);
     /// `point` is one of the picture.
     void SetCursor(Vector2f point) { m_Cursor = point; }
+    /// Also works the key "Mouse_Move".
+    void MoveCursor(Vector2f point);
     void ReleaseAllKeys();
 
     /// Moves the fingers; once before each frame.

@@ -15,13 +15,29 @@ std::optional<OverlayKey> ToOverlayKey(int key) {
         case SDL_SCANCODE_RETURN:
         case SDL_SCANCODE_KP_ENTER: return OverlayKey::kReturn;
         case SDL_SCANCODE_BACKSPACE: return OverlayKey::kBackspace;
+        case SDL_SCANCODE_DELETE: return OverlayKey::kDelete;
         case SDL_SCANCODE_ESCAPE: return OverlayKey::kEscape;
         case SDL_SCANCODE_UP: return OverlayKey::kUp;
         case SDL_SCANCODE_DOWN: return OverlayKey::kDown;
         case SDL_SCANCODE_LEFT: return OverlayKey::kLeft;
         case SDL_SCANCODE_RIGHT: return OverlayKey::kRight;
+        case SDL_SCANCODE_HOME: return OverlayKey::kHome;
+        case SDL_SCANCODE_END: return OverlayKey::kEnd;
         default: return std::nullopt;
     }
+}
+
+/// Unlike the other keys, V goes by what is printed on it.
+bool IsPaste(const SDL_Event& event) {
+    const SDL_Keysym& key = event.key.keysym;
+    return event.type == SDL_KEYDOWN && key.sym == SDLK_v && (key.mod & KMOD_CTRL) != 0;
+}
+
+std::string GetClipboard() {
+    char* text = SDL_GetClipboardText();
+    std::string copy = text ? text : "";
+    SDL_free(text);
+    return copy;
 }
 
 /// While text input is on, an input method may hold back the very keys that the game is played with.
@@ -59,7 +75,9 @@ void WindowInput::HandleEvent(const SDL_Event& event) {
             if (Overlay* focus = Overlay::GetKeyFocus()) focus->HandleWheel(event.wheel.y);
             return;
         case SDL_KEYDOWN:
-        case SDL_KEYUP: return HandleKey(event.key.keysym.scancode, event.type == SDL_KEYDOWN, event.key.repeat != 0);
+        case SDL_KEYUP:
+            if (Overlay* focus = Overlay::GetKeyFocus(); focus && IsPaste(event)) focus->HandleText(GetClipboard());
+            return HandleKey(event.key.keysym.scancode, event.type == SDL_KEYDOWN, event.key.repeat != 0);
         case SDL_TEXTINPUT:
             if (Overlay* focus = Overlay::GetKeyFocus()) focus->HandleText(event.text.text);
             return;
@@ -68,7 +86,7 @@ void WindowInput::HandleEvent(const SDL_Event& event) {
 
 void WindowInput::MoveCursor(Vector2f point) {
     m_Fingers.Move(kMouse, point);
-    m_KeyMap.SetCursor(point);
+    m_KeyMap.MoveCursor(point);
 }
 
 void WindowInput::HandleButton(int button, bool down, Vector2f point) {

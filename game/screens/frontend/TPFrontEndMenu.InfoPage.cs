@@ -8,6 +8,10 @@ public partial class TPFrontEndMenu
     const int PopupFadeFrames = 20;
 
     public GUITexture infoPanel;
+    /// The keys for the weapons among the controls on it, and their two pictures.
+    public GUITexture infoKeys;
+    public Texture2D cycleKeyPicture;
+    public Texture2D choiceKeysPicture;
     public GUITexture linkButton;
     public GUITexture popupPanel;
     public TPButton popupOpenButton;
@@ -17,12 +21,14 @@ public partial class TPFrontEndMenu
     static string WebAddress =>
         "file://" + Application.dataPath.Replace("%", "%25").Replace(" ", "%20").Replace("#", "%23") + "/manual.html";
 
+    GUITexture[] InfoPictures => new[] { infoPanel, infoKeys, linkButton };
+
     GUITexture[] PopupPictures => new[] { popupPanel, popupOpenButton.picture, popupCancelButton.picture };
 
     void SetUpInfoPage()
     {
-        AddButton(Page.Info, linkButton, ClickPause, OpenLinkPopup);
         AddButton(Page.Info, infoPanel, 0, HideInfoPage);
+        AddButton(Page.Info, linkButton, ClickPause, OpenLinkPopup);
         AddButton(Page.LinkPopup, popupOpenButton, 0, () => CloseLinkPopup(popupOpenButton));
         AddButton(Page.LinkPopup, popupCancelButton, 0, () => CloseLinkPopup(popupCancelButton));
     }
@@ -31,8 +37,11 @@ public partial class TPFrontEndMenu
     {
         LeaveMainPage();
         yield return new WaitForSeconds(0.5f);
-        infoPanel.color = linkButton.color = TPPictures.Opacity(0);
-        infoPanel.enabled = linkButton.enabled = true;
+        bool isCycle = TPGameState.modeSelectStyle == TPControlLayout.CycleButton;
+        infoKeys.texture = isCycle ? cycleKeyPicture : choiceKeysPicture;
+        foreach (GUITexture picture in InfoPictures)
+            picture.color = TPPictures.Opacity(0);
+        InfoPictures.SetEnabled(true);
         yield return FadeInfoPage(1);
         livePage = Page.Info;
     }
@@ -42,13 +51,13 @@ public partial class TPFrontEndMenu
         FadeInfoPage(-1);
         yield return new WaitForSeconds(1);
         yield return StartCoroutine(ReturnToMainPage());
-        infoPanel.enabled = linkButton.enabled = false;
+        InfoPictures.SetEnabled(false);
     }
 
     Coroutine FadeInfoPage(int direction) => this.Steps(InfoFadeSteps, 0.03f, () =>
     {
-        infoPanel.AddAlpha(direction * 0.01f);
-        linkButton.AddAlpha(direction * 0.01f);
+        foreach (GUITexture picture in InfoPictures)
+            picture.AddAlpha(direction * 0.01f);
     });
 
     IEnumerator OpenLinkPopup()
@@ -79,5 +88,6 @@ public partial class TPFrontEndMenu
             picture.AddAlpha(direction * 0.025f);
         linkButton.AddAlpha(-direction * 0.025f);
         infoPanel.AddAlpha(-direction * 0.01f);
+        infoKeys.AddAlpha(-direction * 0.01f);
     });
 }

@@ -32,13 +32,13 @@ public partial class TPFrontEndMenu
     void SetUpPlayPages()
     {
         playButtons = new[] { newGameButton, continueButton, playBackButton, tutorialButton };
-        bool canContinue = TPGameState.HasSuspendedGame;
-        if (canContinue)
+        if (TPGameState.HasSuspendedGame)
         {
             playButtons[0] = continueButton = continueFirstButton;
             playButtons[1] = newGameButton = newGameSecondButton;
             continueButton.ShowPressed(false);
             newGameButton.ShowPressed(false);
+            AddButton(Page.Play, continueButton, ClickPause + PagePause, () => StartGame(true));
         }
         else
         {
@@ -46,16 +46,15 @@ public partial class TPFrontEndMenu
         }
 
         AddButton(Page.Play, newGameButton, ClickPause + PagePause, ShowModePage);
-        AddButton(Page.Play, continueButton, ClickPause + PagePause, () => StartGame(true), () => canContinue);
         AddButton(Page.Play, playBackButton, ClickPause + PagePause, BackFromPlayPage);
         AddButton(Page.Play, tutorialButton, ClickPause + PagePause, StartTutorial);
 
-        AddButton(Page.Mode, modeBackButton, 0, BackFromModePage);
         for (int i = 0; i < modeButtons.Length; i++)
         {
             TPGameMode mode = TPGameMode.Easy + i;
             AddButton(Page.Mode, modeButtons[i], 0, () => StartNewGame(mode));
         }
+        AddButton(Page.Mode, modeBackButton, 0, BackFromModePage);
     }
 
     IEnumerator ShowPlayPage()

@@ -2,8 +2,8 @@ using System;
 using System.Collections;
 using VexilEngine;
 
-/// The records page: one card for each difficulty, and the table of the card in front. A click on another card, or a
-/// swipe, turns them.
+/// The records page: one card for each difficulty, and the table of the card in front. A click on another card, a swipe
+/// and the arrow keys turn them.
 public partial class TPFrontEndMenu
 {
     /// Seconds for each half of the camera's turn.
@@ -86,13 +86,20 @@ public partial class TPFrontEndMenu
         for (int i = 0; i < Input.touchCount && livePage == Page.Records; i++)
         {
             Touch touch = Input.GetTouch(i);
-            if (touch.phase == TouchPhase.Began && PlaceUnder(touch) >= 0)
+            Vector2? cursor = TPMenuKeys.CursorOf(touch);
+            if (cursor.HasValue)
+                LightCard(PlaceUnder(cursor.Value));
+            int step = (int)TPMenuKeys.StepOf(touch).y;
+            if (step != 0)
+                StartCoroutine(TurnCards(-step));
+
+            if (touch.phase == TouchPhase.Began && PlaceUnder(touch.position) >= 0)
                 press = touch;
             if (!touch.IsLifted() || press?.fingerId != touch.fingerId)
                 continue;
 
             float swipe = touch.position.y - press.Value.position.y;
-            int turn = Mathf.Abs(swipe) >= ShortestSwipe ? Math.Sign(swipe) : PlaceUnder(press.Value) - Front;
+            int turn = Mathf.Abs(swipe) >= ShortestSwipe ? Math.Sign(swipe) : PlaceUnder(press.Value.position) - Front;
             press = null;
             if (turn != 0)
                 StartCoroutine(TurnCards(turn));
@@ -100,9 +107,16 @@ public partial class TPFrontEndMenu
     }
 
     /// Of the card that is seen there, or -1.
-    int PlaceUnder(Touch touch)
+    int PlaceUnder(Vector2 point)
     {
-        return cardStack[Front].IsUnder(touch) ? Front : Array.FindIndex(cardStack, card => card.IsUnder(touch));
+        bool isFront = cardStack[Front].picture.HitTest(point);
+        return isFront ? Front : Array.FindIndex(cardStack, card => card.picture.HitTest(point));
+    }
+
+    void LightCard(int place)
+    {
+        for (int i = 0; i < cardStack.Length; i++)
+            cardStack[i].ShowPressed(i == place);
     }
 
     IEnumerator TurnCards(int direction)

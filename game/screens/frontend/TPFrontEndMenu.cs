@@ -121,10 +121,9 @@ public partial class TPFrontEndMenu : MonoBehaviour
     }
 
     /// A tap clicks, locks the menu and, after `pause` seconds, runs `program`, which makes some page live again.
-    void AddButton(Page page, TPButton button, float pause, Func<IEnumerator> program, Func<bool> isOffered = null)
+    void AddButton(Page page, TPButton button, float pause, Func<IEnumerator> program)
     {
-        buttons.Add(button, () => StartCoroutine(ButtonReleased(pause, program)),
-            () => livePage == page && (isOffered == null || isOffered()));
+        buttons.Add(button, () => StartCoroutine(ButtonReleased(pause, program)), () => livePage == page);
     }
 
     IEnumerator ButtonReleased(float pause, Func<IEnumerator> program)

@@ -27,6 +27,8 @@ public partial class TPHud
 
     /// The area that is touched, and the picture in the middle of it.
     public GUITexture boostButton;
+    /// In the skimmer, the fingers that would aim boost.
+    public GUITexture boostCursorArea;
     public GUITexture boostIndicator;
 
     /// The finger on the button has found the gauge empty, and gets nothing of the refill.
@@ -42,7 +44,8 @@ public partial class TPHud
 
     void HandleBoost(Touch touch)
     {
-        if (counterMode != TPCounterMode.Skimmer || !IsRunning || !boostButton.HitTest(touch.position))
+        bool isOnButton = boostButton.HitTest(touch.position) || boostCursorArea.HitTest(touch.position);
+        if (counterMode != TPCounterMode.Skimmer || !IsRunning || !isOnButton)
             return;
         bool pressed = touch.phase == TouchPhase.Began;
         bool slidOn = Time.frameCount > boostTouchFrame + 1;

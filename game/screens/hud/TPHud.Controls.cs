@@ -7,11 +7,7 @@ public partial class TPHud
     /// Seconds after a change of weapon before the next.
     const float WeaponLockTime = 0.2f;
     const float CrawlingTimeScale = 0.001f;
-    /// The field lies between the rows of the display. In pixels, as is the hint's distance from the cursor.
-    const float FieldBottom = 36;
-    const float FieldTop = 296;
-    const float HintLift = 8;
-    const float HintTime = 2.5f;
+    const int NoFinger = -1;
 
     public TPPad movePad;
     public TPPad firePad;
@@ -23,12 +19,13 @@ public partial class TPHud
     public GUITexture modeCycleKey;
     /// Every click of the left mouse button also taps this.
     public GUITexture clickArea;
-    /// Tells whoever clicks in the field what the mouse does there.
-    public GUITexture clickHint;
     public AudioClip[] weaponClips;
 
     readonly TPButtonSet buttons = new TPButtonSet();
+    readonly TPButtonSet messages = new TPButtonSet();
     bool weaponLocked;
+    /// Steers nothing until it is lifted.
+    int idleFinger = NoFinger;
 
     static bool IsRunning => TPGameState.playing && !TPGameState.paused;
 
@@ -71,55 +68,63 @@ public partial class TPHud
             buttons.Add(flare, UseItemB, () => IsRunning && !itemBBusy && TPGameState.itemBCount > 0);
         foreach (TPButton marker in new[] { markerButton, markerKey })
             buttons.Add(marker, OpenShop, () => IsRunning && markerButton.picture.enabled);
-        buttons.Add(bigMessage, () => StartCoroutine(DismissBigMessage()), () => IsRunning && bigMessage.enabled);
-        buttons.Add(noticeBanner, () => noticeText.enabled = noticeBanner.enabled = false, () => IsRunning);
+        messages.Add(bigMessage, () => StartCoroutine(DismissBigMessage()), () => IsRunning && bigMessage.enabled);
+        messages.Add(noticeBanner, () => noticeText.enabled = noticeBanner.enabled = false, () => IsRunning);
     }
 
     void Update()
     {
         if (Input.touchCount == 0)
             ReleasePads();
+        for (int i = 0; i < Input.touchCount; i++)
+        {
+            if (Input.GetTouch(i).phase == TouchPhase.Began && clickArea.HitTest(Input.GetTouch(i).position))
+                TakeClick();
+        }
         for (int i = 0; inputEnabled && i < Input.touchCount; i++)
         {
             Touch touch = Input.GetTouch(i);
-            HandlePads(touch);
+            if (touch.fingerId != idleFinger)
+            {
+                HandlePads(touch);
+                HandleBoost(touch);
+            }
+            else if (touch.IsLifted())
+            {
+                idleFinger = NoFinger;
+            }
             HandleWeaponButtons(touch);
-            HandleBoost(touch);
             buttons.Handle(touch);
+            messages.Handle(touch);
         }
-        // The skimmer fires by itself.
-        if (inputEnabled && IsInPlay && TPGameState.counterMode != TPCounterMode.Skimmer)
-            ExplainClick();
     }
 
-    /// A click comes down together with its tap on the click area.
-    void ExplainClick()
+    /// The left mouse button comes down as two fingers: one on the screen, and one that aims. On a button only the first
+    /// counts, and elsewhere only the other.
+    void TakeClick()
     {
-        Touch[] pressed = System.Array.FindAll(Input.touches, touch => touch.phase == TouchPhase.Began);
-        if (!System.Array.Exists(pressed, touch => clickArea.HitTest(touch.position)))
-            return;
-        foreach (Touch touch in pressed)
+        int aim = NoFinger;
+        int press = NoFinger;
+        bool isOnButton = false;
+        for (int i = 0; i < Input.touchCount; i++)
         {
-            if (!IsInField(touch))
+            Touch touch = Input.GetTouch(i);
+            if (touch.phase != TouchPhase.Began)
                 continue;
-            StopCoroutine(nameof(ShowClickHint));
-            StartCoroutine(nameof(ShowClickHint), touch.position);
+            if (firePad.IsAimedBy(touch) || boostCursorArea.HitTest(touch.position))
+                aim = touch.fingerId;
+            if (!new Rect(0, 0, Screen.width, Screen.height).Contains(touch.position))
+                continue;
+            press = touch.fingerId;
+            isOnButton = IsButtonAt(touch.position);
         }
+        idleFinger = isOnButton ? aim : press;
     }
 
-    bool IsInField(Touch touch)
+    bool IsButtonAt(Vector2 point)
     {
-        bool isBetweenRows = touch.position.y >= FieldBottom && touch.position.y < FieldTop;
-        return isBetweenRows && !buttons.IsHeldBy(touch) && !movePad.IsHeldBy(touch) && !firePad.IsHeldBy(touch);
-    }
-
-    IEnumerator ShowClickHint(Vector2 point)
-    {
-        Rect place = clickHint.pixelInset;
-        clickHint.MoveTo(Mathf.Clamp(point.x - place.width / 2, 0, Screen.width - place.width), point.y + HintLift);
-        clickHint.enabled = true;
-        yield return new WaitForSeconds(HintTime);
-        clickHint.enabled = false;
+        return buttons.IsOver(point) || modeCycleButton.IsSeenAt(point) || TPInGameMenu.HasButtonAt(point) ||
+               System.Array.Exists(modeButtons, button => button.picture.IsSeenAt(point));
     }
 
     void HandlePads(Touch touch)

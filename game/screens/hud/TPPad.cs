@@ -24,7 +24,7 @@ public class TPPad
 
     public bool IsHeld => finger != NoFinger;
 
-    public bool IsHeldBy(Touch touch) => finger == touch.fingerId;
+    public bool IsAimedBy(Touch touch) => cursorArea != null && cursorArea.HitTest(touch.position);
 
     /// A unit vector on the ground, with the top of the screen as +z.
     public Vector3 Direction { get; private set; }
@@ -37,7 +37,7 @@ public class TPPad
 
     public void Handle(Touch touch)
     {
-        bool isCursor = cursorArea != null && cursorArea.HitTest(touch.position);
+        bool isCursor = IsAimedBy(touch);
         if (isCursor || zone.HitTest(touch.position))
         {
             finger = touch.fingerId;

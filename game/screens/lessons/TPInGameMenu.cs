@@ -97,6 +97,12 @@ public class TPInGameMenu : MonoBehaviour
         instance.RestartMessage(nameof(HoldMessage), hold);
     }
 
+    /// Whether the tutorial has a button at a point of the screen.
+    public static bool HasButtonAt(Vector2 point)
+    {
+        return tutorialMode && (instance.buttons.IsOver(point) || instance.nextButton.picture.IsSeenAt(point));
+    }
+
     /// Shows or hides a group of the HUD.
     public static void PlaceElement(Transform group, bool shown) => TPHud.ShowGroup(group, shown);
 
@@ -136,7 +142,7 @@ public class TPInGameMenu : MonoBehaviour
     void Awake()
     {
         instance = this;
-        buttons.Add(menuButton, () => StartCoroutine(isOpen ? Resume() : OpenMenu()));
+        buttons.Add(goButton, () => StartCoroutine(StartLesson()), () => goButton.picture.enabled);
         for (int i = 0; i < lessonItems.Length; i++)
         {
             int lesson = i;
@@ -145,7 +151,7 @@ public class TPInGameMenu : MonoBehaviour
         }
         buttons.Add(exitButton, Exit, () => exitButton.picture.enabled);
         buttons.Add(exitKey, Exit, () => exitButton.picture.enabled);
-        buttons.Add(goButton, () => StartCoroutine(StartLesson()), () => goButton.picture.enabled);
+        buttons.Add(menuButton, () => StartCoroutine(isOpen ? Resume() : OpenMenu()));
         buttons.Add(messagePanel, () => RestartMessage(nameof(DismissMessage), null), () => messagePanel.enabled);
     }
 
@@ -165,8 +171,10 @@ public class TPInGameMenu : MonoBehaviour
 
     void Update()
     {
+        // They share the top of the screen.
+        lessonIndicator.enabled = !TPHud.NoticeShowing;
         if (inputEnabled && !TPGameState.paused)
-            buttons.HandleTouches();
+            buttons.HandleTouches(isMenu: isOpen || goButton.picture.enabled);
     }
 
     void SelectLesson(int lesson)
@@ -176,6 +184,7 @@ public class TPInGameMenu : MonoBehaviour
         for (int i = 0; i < lessonItems.Length; i++)
             lessonItems[i].ShowPressed(i == lesson);
         StartCoroutine(FadeInElement(goButton.picture));
+        buttons.Light(goButton);
     }
 
     IEnumerator StartLesson()

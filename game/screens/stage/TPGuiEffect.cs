@@ -48,7 +48,7 @@ public class TPGuiEffect : MonoBehaviour
         for (int i = 0; i < Input.touchCount; i++)
         {
             Touch touch = Input.GetTouch(i);
-            if (touch.IsLifted() && card.HitTest(touch.position))
+            if (touch.IsLifted() && (card.HitTest(touch.position) || TPMenuKeys.IsEnter(touch)))
                 return true;
         }
         return false;

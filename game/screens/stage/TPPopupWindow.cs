@@ -65,8 +65,8 @@ public class TPPopupWindow : MonoBehaviour
     {
         buttons.Add(walkerButton, () => Buy(TPOffer.Walker), () => IsAvailable(TPOffer.Walker));
         buttons.Add(skimmerButton, () => Buy(TPOffer.Skimmer), () => IsAvailable(TPOffer.Skimmer));
-        buttons.Add(closeButton, () => StartCoroutine(Close()));
         buttons.Add(turretButton, () => Buy(TPOffer.Turret), () => IsAvailable(TPOffer.Turret));
+        buttons.Add(closeButton, () => StartCoroutine(Close()));
     }
 
     protected void OnEnable() => StartCoroutine(Open());

@@ -21,8 +21,8 @@ public class TPTitleScreen : MonoBehaviour
     void Awake()
     {
         root.position = Vector3.up;
-        buttons.Add(frontEndButton, () => StartCoroutine(Leave(frontEndButton)), () => !leaving);
         buttons.Add(stageButton, () => StartCoroutine(Leave(stageButton)), () => !leaving);
+        buttons.Add(frontEndButton, () => StartCoroutine(Leave(frontEndButton)), () => !leaving);
     }
 
     void OnEnable()

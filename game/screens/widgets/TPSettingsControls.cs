@@ -52,10 +52,10 @@ public class TPSettingsControls
         slider.Show();
     }
 
-    /// Makes the switches work. `changed` runs after each change.
+    /// Makes the switches work, and the slider for the arrow keys. `changed` runs after each change.
     public void AddTo(TPButtonSet buttons, Func<bool> isLive, Action changed)
     {
-        Action<TPToggle, Action> add = (toggle, flip) => buttons.Add(toggle.first, () =>
+        Action<TPToggle, Action> add = (toggle, flip) => buttons.Add(toggle, () =>
         {
             flip();
             Show();
@@ -67,6 +67,11 @@ public class TPSettingsControls
         add(optionA, () => markerMode = (TPOption)Flip((int)markerMode, TPSaveKeys.OptionA));
         add(optionB, () => showMarkers = (TPOption)Flip((int)showMarkers, TPSaveKeys.OptionB));
         add(layout, () => modeSelectStyle = (TPControlLayout)Flip((int)modeSelectStyle, TPSaveKeys.ControlLayout));
+        buttons.Add(slider.track, steps =>
+        {
+            slider.Change(steps);
+            changed();
+        }, isLive);
     }
 
     /// Gives this frame's touches to the slider, except those that hold one of the buttons.

@@ -22,7 +22,11 @@ public class TPVolumeSlider
     public GUITexture levelBubble;
     public Texture2D[] levelPictures;
 
-    public void Show() => ShowStep((int)(TPGameState.volume * levelPictures.Length));
+    int Step => (int)(TPGameState.volume * levelPictures.Length);
+
+    public void Show() => ShowStep(Step);
+
+    public void Change(int steps) => SetVolume(Step + steps);
 
     /// Follows a finger on the track, and lets go when any finger is lifted.
     public void Handle(Touch touch)
@@ -42,14 +46,18 @@ public class TPVolumeSlider
 
     void Drag(float x)
     {
-        TPGameState.volume = (float)ShowStep((int)((x - TrackStart) / StepWidth)) / LoudestStep;
-        TPSoundBank.SetVolume(TPGameState.volume);
-
+        SetVolume((int)((x - TrackStart) / StepWidth));
         track.ShowPressed(true);
         x = Mathf.Min(x, RightmostBadge);
         levelPicture.MoveTo(x + BadgeOverFinger.x, BadgeOverFinger.y);
         levelBubble.MoveTo(x + BubbleOverFinger.x, BubbleOverFinger.y);
         levelBubble.enabled = true;
+    }
+
+    void SetVolume(int step)
+    {
+        TPGameState.volume = (float)ShowStep(step) / LoudestStep;
+        TPSoundBank.SetVolume(TPGameState.volume);
     }
 
     int ShowStep(int step)

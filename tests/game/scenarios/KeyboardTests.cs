@@ -5,7 +5,7 @@ using VexilEngine;
 public class KeyboardTests : MenuTest
 {
     /// What a player may still be hammering on when a screen comes up.
-    static readonly string[] PlayKeys = { "W", "A", "S", "D", "Up", "Left", "Down", "Right", "Q", "E", "R", "Space" };
+    static readonly string[] PlayKeys = { "W", "A", "S", "D", "Q", "E", "R", "Space" };
     static readonly string[] ShopKeys = { "1", "2", "3", "F" };
 
     public IEnumerator KeysWorkTheControlsInBothLayouts()
@@ -39,11 +39,11 @@ public class KeyboardTests : MenuTest
             {
                 Vector3 victim = place + way * 35 + Vector3.up * 8;
                 Vector3 cursor = TPCameraZoom.viewCamera.WorldToScreenPoint(victim);
-                TestHost.SetRightButton(cursor.x, cursor.y, true);
+                TestHost.SetMouseButton(way.x > 0, cursor.x, cursor.y, true);
                 yield return Frames(3);
                 Check.True(TPGameState.padBActive, "he aims");
                 Check.Near(way, TPGameState.padBDirection, 0.04f, $"from {place.x}, {place.z}");
-                TestHost.SetRightButton(cursor.x, cursor.y, false);
+                TestHost.SetMouseButton(way.x > 0, cursor.x, cursor.y, false);
                 yield return Frames(2);
             }
         }
@@ -54,13 +54,67 @@ public class KeyboardTests : MenuTest
         yield return QuietGame(TPGameMode.Normal);
         foreach (Vector3 way in new[] { Vector3.left, Vector3.right, Vector3.forward, -Vector3.forward })
         {
-            TestHost.SetRightButton(240 + way.x * 300, 160 + way.z * 300, true);
+            TestHost.SetMouseButton(false, 240 + way.x * 300, 160 + way.z * 300, true);
             yield return Frames(3);
             Check.True(TPGameState.padBActive, "he aims");
             Check.Near(way, TPGameState.padBDirection, 0.2f, "his aim");
-            TestHost.SetRightButton(240, 160, false);
+            TestHost.SetMouseButton(false, 240, 160, false);
             yield return Frames(2);
         }
+    }
+
+    public IEnumerator AClickFiresUnlessItIsOnAButton()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Click(Hud.itemButtonA);
+        Check.True(TPHud.itemABusy, "the dome is thrown");
+        yield return Click(Hud.modeCycleButton);
+        Check.Equal(TPWeapon.Spread, TPGameState.weaponLevel);
+
+        // Also where thumbs have their pads, and on a notice.
+        TPHud.StartNotice(TPNotice.Advice, 9);
+        yield return Seconds(1);
+        foreach (Vector2 point in new[] { new Vector2(60, 50), new Vector2(420, 50), new Vector2(200, 280) })
+        {
+            TestHost.SetMouseButton(true, point.x, point.y, true);
+            yield return Frames(3);
+            Check.True(TPGameState.padBActive && !TPGameState.padAActive, "he fires and stands");
+            TestHost.SetMouseButton(true, point.x, point.y, false);
+            yield return Frames(2);
+            Check.False(TPGameState.padBActive, "he fires on");
+        }
+
+        yield return Board(TPOffer.Skimmer);
+        TestHost.SetMouseButton(true, 200, 200, true);
+        yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
+    }
+
+    public IEnumerator ArrowKeysAndTheCursorLightWhatEnterPresses()
+    {
+        yield return MainPage();
+        Check.Equal("Play", Lit);
+        yield return Type("Down", "Down", "Up");
+        Check.Equal("Records", Lit);
+        Vector2 options = CentreOf(Menu.optionsButton.picture);
+        TestHost.MoveCursor(options.x, options.y);
+        yield return Frames(2);
+        Check.Equal("Options", Lit);
+        TestHost.MoveCursor(5, 5);
+        yield return Press("Return", Menu.optionsOkButton);
+
+        yield return Type("Up", "Left", "Left");
+        Check.Equal("VolumeTrack", Lit);
+        Check.Near(3 / 9f, TPGameState.volume, 0.001f, "the volume");
+        yield return Type("Up", "Return");
+        Check.Equal("CreatureMarkersOff", Lit);
+        yield return Type("Return", "Down", "Down");
+        Check.Equal("Ok", Lit);
+        yield return Press("Return", Menu.playButton);
+
+        yield return Choose(Menu.recordsButton);
+        yield return Type("Down");
+        yield return Seconds(2);
+        Check.Near(184, Menu.recordCards[2].picture.pixelInset.y, 0.01f, "the front card's place");
     }
 
     public IEnumerator APauseAndTheShopEndABoost()
@@ -171,6 +225,9 @@ public class KeyboardTests : MenuTest
         yield return Type("Return");
         yield return Until(() => TPGameState.resuming, 2, "whoever hurries through the menu goes on with the kept game");
     }
+
+    /// The picture of the button that is lit.
+    static string Lit => Find<TPMenuKeys>().shine.enabled ? Find<TPMenuKeys>().shine.texture.name : "";
 
     /// Presses a key that must lead to the page with this button.
     Coroutine Press(string key, TPButton button) => StartCoroutine(PressAndWait(key, button));

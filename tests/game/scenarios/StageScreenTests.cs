@@ -71,35 +71,6 @@ public class StageScreenTests : StageTest
         }
     }
 
-    public IEnumerator OnlyAClickInTheFieldIsExplained()
-    {
-        Application.LoadLevel(TPLevels.Stage);
-        yield return Seconds(1);
-        yield return Click(Find<TPGuiEffect>().card);
-
-        yield return QuietGame(TPGameMode.Normal);
-        Vector2 click = CentreOf(Hud.clickArea);
-        foreach (bool isClick in new[] { false, true })
-        {
-            TestHost.Press(3, 470, 200);
-            if (isClick)
-                TestHost.Press(4, click.x, click.y);
-            yield return Frames(3);
-            Check.Equal(isClick, Hud.clickHint.enabled, "the hint shows");
-            Check.True(Hud.clickHint.pixelInset.xMax <= Screen.width, "the hint is on the screen");
-            TestHost.Release(3);
-            TestHost.Release(4);
-            yield return Frames(3);
-        }
-        yield return Until(() => !Hud.clickHint.enabled, 2.6f, "the hint goes");
-
-        yield return Board(TPOffer.Skimmer);
-        TestHost.Press(3, 470, 200);
-        TestHost.Press(4, click.x, click.y);
-        yield return Frames(3);
-        Check.False(Hud.clickHint.enabled, "the skimmer, which fires by itself, has the hint");
-    }
-
     public IEnumerator WhoeverTurnsToAnotherWindowFindsThePausePanelWhenHeComesBack()
     {
         yield return QuietGame(TPGameMode.Normal);

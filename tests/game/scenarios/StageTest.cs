@@ -4,8 +4,6 @@ using VexilEngine;
 /// The base of tests on the stage. The hero starts at the origin.
 public abstract class StageTest : GameTest
 {
-    const int ClickingFinger = 4;
-
     protected readonly Thumb moveThumb = new Thumb(1, () => Hud.movePad);
     protected readonly Thumb fireThumb = new Thumb(2, () => Hud.firePad);
 
@@ -77,7 +75,7 @@ public abstract class StageTest : GameTest
     /// Raises spires side by side and shoots them down. They have dropped their items when it is over.
     protected Coroutine BreakSpires(int count) => StartCoroutine(RaiseAndBreak(count));
 
-    /// Presses a button by mouse, which needs no hint.
+    /// Presses a button by mouse, which fires no shot.
     protected Coroutine Click(GUITexture button) => StartCoroutine(TapWithMouse(button));
 
     /// Pays for an offer in the shop.
@@ -113,11 +111,12 @@ public abstract class StageTest : GameTest
 
     IEnumerator TapWithMouse(GUITexture button)
     {
-        Vector2 click = CentreOf(Hud.clickArea);
-        TestHost.Press(ClickingFinger, click.x, click.y);
-        yield return Tap(button);
-        TestHost.Release(ClickingFinger);
-        Check.False(Hud.clickHint.enabled, "a click on a button is explained");
+        Vector2 point = CentreOf(button);
+        TestHost.SetMouseButton(true, point.x, point.y, true);
+        yield return Frames(2);
+        Check.False(TPGameState.padBActive, "a click on a button fires");
+        TestHost.SetMouseButton(true, point.x, point.y, false);
+        yield return Frames(2);
     }
 
     IEnumerator Hush()

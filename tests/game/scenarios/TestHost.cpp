@@ -60,7 +60,8 @@ public:
         Bind<Move>("Move");
         Bind<Release>("Release");
         Bind<SetKey>("SetKey");
-        Bind<SetRightButton>("SetRightButton");
+        Bind<SetMouseButton>("SetMouseButton");
+        Bind<MoveCursor>("MoveCursor");
         Bind<Listen>("Listen");
         Bind<HeardEnergy>("HeardEnergy");
         Bind<HeardPeak>("HeardPeak");
@@ -91,13 +92,19 @@ private:
     static void Release(int finger) { s_Current->m_App.Release(finger); }
     static void SetKey(const std::string& key, bool down) { s_Current->m_App.SetKey(key.c_str(), down); }
 
-    static void SetRightButton(float x, float y, bool down) {
-        constexpr float kHeight = 320;
+    static void SetMouseButton(bool left, float x, float y, bool down) {
         SDL_Event event{};
         event.button = {.type = down ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP,
-                        .button = SDL_BUTTON_RIGHT,
+                        .button = static_cast<uint8_t>(left ? SDL_BUTTON_LEFT : SDL_BUTTON_RIGHT),
                         .x = static_cast<int32_t>(x),
                         .y = static_cast<int32_t>(kHeight - y)};
+        s_Current->m_App.GetController().HandleEvent(event);
+    }
+
+    static void MoveCursor(float x, float y) {
+        SDL_Event event{};
+        event.motion = {
+            .type = SDL_MOUSEMOTION, .x = static_cast<int32_t>(x), .y = static_cast<int32_t>(kHeight - y)};
         s_Current->m_App.GetController().HandleEvent(event);
     }
 
@@ -157,6 +164,7 @@ private:
         }
     }
 
+    static constexpr float kHeight = 320;
     static inline TestHost* s_Current = nullptr;
 
     Recording m_Heard;  ///< Outlives the mixer.

@@ -17,9 +17,12 @@ public static class TestHost
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern void SetKey(string key, bool down);
 
-    /// Works the right mouse button with the cursor at this point.
+    /// Works the left mouse button, or the right one, with the cursor at this point.
     [MethodImpl(MethodImplOptions.InternalCall)]
-    public static extern void SetRightButton(float x, float y, bool down);
+    public static extern void SetMouseButton(bool left, float x, float y, bool down);
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void MoveCursor(float x, float y);
 
     /// Starts a new recording of the mixed sound.
     [MethodImpl(MethodImplOptions.InternalCall)]
