@@ -22,7 +22,8 @@ std::vector<int> Play(Sharpness& sharpness, double cost, int seconds, double oth
 }
 
 TEST(Sharpness, SettlesOnTheMostThatIsDrawnInTime) {
-    for (const auto& [cost, expected] : {std::pair{0.01, 6}, {0.02, 3}, {0.1, 3}, {0.13, 2}, {0.2, 2}, {0.3, 1}, {2.0, 1}}) {
+    for (const auto& [cost, expected] :
+         {std::pair{0.01, 6}, {0.02, 3}, {0.1, 3}, {0.13, 2}, {0.2, 2}, {0.3, 1}, {2.0, 1}}) {
         Sharpness sharpness;
         Play(sharpness, cost, 2);
         EXPECT_GE(std::ranges::count(Play(sharpness, cost, 200), expected), 194) << cost;

@@ -103,8 +103,7 @@ private:
 
     static void MoveCursor(float x, float y) {
         SDL_Event event{};
-        event.motion = {
-            .type = SDL_MOUSEMOTION, .x = static_cast<int32_t>(x), .y = static_cast<int32_t>(kHeight - y)};
+        event.motion = {.type = SDL_MOUSEMOTION, .x = static_cast<int32_t>(x), .y = static_cast<int32_t>(kHeight - y)};
         s_Current->m_App.GetController().HandleEvent(event);
     }
 
