@@ -1,5 +1,7 @@
 #include "engine/text/TextGeometry.h"
 
+#include <utility>
+
 #include "base/Log.h"
 #include "base/text/Strings.h"
 #include "engine/mesh/Mesh.h"
