@@ -188,21 +188,24 @@ void UpdateCycle::HoldExcessBack(RemoteSystemRecord& remote) {
     const bool isTooMuch = waiting.excessBytes > std::min(room, kMaxExcess);
     const bool isLoading = m_State.receiveQueue.GetPause() < kLongestLoad;
     remote.Layer().SetIntake(!isTooMuch ? All : isLoading ? SignsOfLife : Nothing);
-    if (!isTooMuch || std::exchange(remote.isKnownForExcess, true)) return;
+    if (waiting.excessBytes <= kMaxExcess || std::exchange(remote.isKnownForExcess, true)) return;
     LogWarning(remote.address.ToString(true) +
-               " sends more than this application takes. What exceeds its room now waits with the sender.");
+               " sends more than this application takes. What exceeds 32 MB now waits with the sender.");
 }
 
 void UpdateCycle::BoundMemory() {
     while (true) {
-        m_HeldBytes = 0;
+        m_HeldBytes = m_State.receiveQueue.GetHeldBytes();
         RemoteSystemRecord* greatest = nullptr;
         for (RemoteSystemRecord& remote : m_State.remoteSystems) {
             if (!remote.IsActive()) continue;
-            m_HeldBytes += remote.heldBytes;
+            m_HeldBytes += remote.Layer().GetHeldBytes() + remote.earlyBytes;
             if (!greatest || remote.heldBytes > greatest->heldBytes) greatest = &remote;
         }
-        if (m_HeldBytes <= m_State.settings.memoryLimit) return;
+        m_State.receiveQueue.SetShort(IsMemoryShort());
+        // Some may be of those who have gone. For that, nobody is to pay who keeps to an equal part.
+        const size_t limit = m_State.settings.memoryLimit, equalPart = limit / m_State.remoteSystems.size();
+        if (m_HeldBytes <= limit || !greatest || greatest->heldBytes <= equalPart) return;
 
         const TimeMS now = GetTimeMS();
         if (!m_LastDropReport || HasElapsed(kDropReportInterval, *m_LastDropReport, now)) {
@@ -210,7 +213,6 @@ void UpdateCycle::BoundMemory() {
             LogWarning(Format("Dropped %s, which took up %zu of the %zu KB that this peer keeps for others.",
                               greatest->address.ToString(true).c_str(), greatest->heldBytes >> 10, m_HeldBytes >> 10));
         }
-        m_State.receiveQueue.DropExcess(greatest->address);
         EndConnection(*greatest);
     }
 }
@@ -233,6 +235,8 @@ void UpdateCycle::PingIfDue(RemoteSystemRecord& remote, TimeMS now) {
 }
 
 void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
+    // Or one could leave much behind, and come back to leave more.
+    if (IsMemoryShort()) m_State.receiveQueue.DropExcess(remote.address);
     const bool hasFailed = remote.weInitiated && !remote.WasConnected() && remote.closing != Closing::WhenSent;
     if (remote.closing == Closing::Refused) {
         // There is nothing to add.

@@ -31,6 +31,7 @@ private:
     void PingIfDue(RemoteSystemRecord& remote, TimeMS now);
     void HoldExcessBack(RemoteSystemRecord& remote);
     void EndConnection(RemoteSystemRecord& remote);
+    bool IsMemoryShort() const { return m_HeldBytes > m_State.settings.memoryLimit / 2; }
     void BoundMemory();
 
     void HandleMessage(RemoteSystemRecord& remote, Payload message);

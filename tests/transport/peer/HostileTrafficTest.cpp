@@ -274,6 +274,29 @@ TEST_F(HostileTraffic, WhoeverMakesTheServerKeepMostIsDroppedAndEverybodyElsePla
     }
 }
 
+TEST_F(HostileTraffic, WhoeverLeavesAndComesBackCannotPileMessagesUp) {
+    constexpr ptrdiff_t kLimit = 4 << 20;
+    server->SetMemoryLimit(kLimit);
+    TestPeer& player = network.AddPeer();
+    ASSERT_TRUE(network.Connect(player, server));
+    server.isReceiving = false;
+    memory.peak = memory.bytes;
+    const ptrdiff_t before = memory.bytes;
+    Bytes messages;
+    for (int i = 0; i < 300; ++i) messages = messages + Hex("00 0008 C8");
+    for (uint16_t port = 1000; port < 1020; ++port) {
+        RawPeer flooder(network, server, 1, port);
+        flooder.Connect();
+        for (int i = 0; i < 40; ++i) flooder.SendFramed(messages);
+        flooder.Send({ID_DISCONNECT_NOTICE});
+    }
+    EXPECT_LT(memory.peak - before, kLimit * 3 / 2);
+    server.isReceiving = true;
+    player->Send(Bytes{201}, {}, server.Address());
+    network.clock.Run(10);
+    EXPECT_TRUE(server.Find(201));
+}
+
 /// A busy server, which sends a level to whoever joins, must be no weapon against the one whose address somebody
 /// forges.
 TEST_F(HostileTraffic, WhatIsAskedInAnothersNameBringsHimLittle) {

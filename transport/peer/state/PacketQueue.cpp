@@ -6,13 +6,15 @@ namespace vexil::net {
 
 void PacketQueue::Push(PacketPtr packet, bool atHead) {
     if (!packet || packet->data.empty()) return;
+    const size_t bytes = HeldBytes(packet->data.size());
+    m_HeldBytes += bytes;
     const std::lock_guard lock(atHead ? m_HeadMutex : m_TailMutex);
     if (atHead) {
         m_Head.push_front(std::move(packet));
     } else {
         Sender& sender = m_Senders[packet->systemAddress];
         const bool exceedsShare = !sender.excess.empty() || sender.bytesInLine >= GetShare();
-        (exceedsShare ? sender.excessBytes : sender.bytesInLine) += HeldBytes(packet->data.size());
+        (exceedsShare ? sender.excessBytes : sender.bytesInLine) += bytes;
         (exceedsShare ? sender.excess : m_Tail).push_back(std::move(packet));
     }
     ++m_Count;
@@ -27,6 +29,7 @@ void PacketQueue::DropExcess(const SystemAddress& sender) {
     const auto found = m_Senders.find(sender);
     if (found == m_Senders.end()) return;
     m_Count -= found->second.excess.size();
+    m_HeldBytes -= found->second.excessBytes;
     found->second.excess.clear();
     found->second.excessBytes = 0;
 }
@@ -45,6 +48,7 @@ PacketPtr PacketQueue::Pop() {
     PacketPtr packet = std::move(m_Head.front());
     m_Head.pop_front();
     --m_Count;
+    m_HeldBytes -= HeldBytes(packet->data.size());
     return packet;
 }
 
@@ -54,7 +58,7 @@ TimeMS PacketQueue::GetPause() const {
 }
 
 size_t PacketQueue::GetShare() const {
-    return std::min(kShare + GetPause() * kSharePerMS, kMaxShare);
+    return m_IsShort ? kShare : std::min(kShare + GetPause() * kSharePerMS, kMaxShare);
 }
 
 void PacketQueue::BeginNextRound() {

@@ -26,6 +26,10 @@ public:
     /// Null when none waits.
     PacketPtr Pop();
     size_t Count() const { return m_Count; }
+    /// What all that waits takes up, also of those who have left.
+    size_t GetHeldBytes() const { return m_HeldBytes; }
+    /// While the memory is short, shares do not grow.
+    void SetShort(bool isShort) { m_IsShort = isShort; }
     /// For how long the application has not asked for a packet.
     TimeMS GetPause() const;
     /// What waits of a sender: its share of the line, and the rest.
@@ -55,8 +59,10 @@ private:
     // The two ends have a lock each and meet only when the head runs dry, so the threads seldom wait for each other.
     LazyMutex m_HeadMutex, m_TailMutex;
     Deque<PacketPtr> m_Head, m_Tail;
-    Senders m_Senders;                            ///< Under the tail's lock.
-    std::atomic<size_t> m_Count = 0;              ///< So that polling an empty queue takes no lock.
+    Senders m_Senders;                ///< Under the tail's lock.
+    std::atomic<size_t> m_Count = 0;  ///< So that polling an empty queue takes no lock.
+    std::atomic<size_t> m_HeldBytes = 0;
+    std::atomic<bool> m_IsShort = false;
     std::atomic<TimeMS> m_LastPop = GetTimeMS();  ///< Even if there was nothing.
 };
 
