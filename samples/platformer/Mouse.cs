@@ -19,6 +19,7 @@ public class Mouse : Figure
     private float rise;                         // Metres a second.
     private float groundTime;                   // When he last stood on something.
     private int coins, allCoins;
+    private bool isOver;
 
     private void Start()
     {
@@ -27,6 +28,8 @@ public class Mouse : Figure
 
     private void Update()
     {
+        if (isOver)
+            return;
         Vector2 walk = Vector2.zero;
         bool jumps = false;
         foreach (Touch touch in Input.touches)
@@ -87,6 +90,8 @@ public class Mouse : Figure
 
     private void OnTriggerEnter(Collider other)
     {
+        if (isOver)
+            return;
         Beetle beetle = other.GetComponent<Beetle>();
         if (other.tag == "Coin")
         {
@@ -108,7 +113,7 @@ public class Mouse : Figure
 
     private IEnumerator Leave(AudioClip sound, int nextLevel)
     {
-        enabled = false;
+        isOver = true;
         audio.PlayOneShot(sound);
         yield return new WaitForSeconds(1);
         Application.LoadLevel(nextLevel);
