@@ -26,14 +26,18 @@ uint32_t countStackingPasses(const SimIslandShape& island) {
     return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFall - kHarmlessFall) * kPassesPerFall)));
 }
 
-/// Towers of five crates and more that were built carelessly would sway for ever with no more passes than usual. Where
-/// most stand on two others, as in a wall of bricks, these hold them up.
+/// Towers of five crates and more that were built carelessly would sway for ever with no more passes than usual. A
+/// wall, whose bricks stand on two others each, leans the more the larger it is, and from some twenty rows on until it
+/// falls. In a heap, where all have more neighbours, these hold them up.
 uint32_t countTowerPasses(const SimIslandShape& island) {
     if (!island.isLoosePile) return 0;
     constexpr size_t kLeastHeight = 5;
-    constexpr uint32_t kPasses = 16;
+    constexpr size_t kMostPasses = 16;
+    constexpr size_t kBricksPerPass = 16;
     const auto bodyCount = static_cast<size_t>(std::ranges::count_if(island.bodies, &SimSolverBody::isMovable));
-    return bodyCount >= kLeastHeight && 2 * island.runCount < 3 * bodyCount ? kPasses : 0;
+    if (bodyCount < kLeastHeight || island.runCount >= 2 * bodyCount) return 0;
+    const bool isTower = 2 * island.runCount < 3 * bodyCount;
+    return static_cast<uint32_t>(isTower ? kMostPasses : std::min(kMostPasses, bodyCount / kBricksPerPass));
 }
 
 /// What is light and holds a heavy body needs more passes than usual. The chain of a wrecking ball would else stretch,

@@ -248,14 +248,15 @@ TEST_F(Mechanics, WhatLiesOnACatapultFliesOnWhenItsArmStops) {
 TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhActor* wall = nullptr;
-    for (int row = 0; row < 20; ++row) {
-        for (int column = 0; column < 20 - row; ++column)
+    constexpr int kRows = 30;
+    for (int row = 0; row < kRows; ++row) {
+        for (int column = 0; column < kRows - row; ++column)
             wall = &addBody({1.1f * column + 0.55f * row, 0.5f + row, 0}, kUnitBox, {.solverIterationCount = 8});
     }
     const PhActor* tower = nullptr;
     for (int row = 0; row < 8; ++row) tower = &addBody({0, 0.5f + row, 10}, kUnitBox);
     run(400);
-    EXPECT_NEAR(wall->getGlobalPosition().y, 18.5f, 0.1f);
+    EXPECT_NEAR(wall->getGlobalPosition().y, 28, 0.1f);
     EXPECT_NEAR(tower->getGlobalPosition().y, 7.1f, 0.05f);
     for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
 }
