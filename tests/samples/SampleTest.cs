@@ -23,9 +23,26 @@ public abstract class SampleTest : AppTest
     [MethodImpl(MethodImplOptions.InternalCall)]
     protected static extern string ReadScreen();
 
+    /// Another number for each picture that it shows; 0 for none.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    protected static extern int HashPicture(Renderer renderer);
+
     /// Saves the next frame as `name`.png if SAMPLE_PICTURES names a folder.
     [MethodImpl(MethodImplOptions.InternalCall)]
     protected static extern void Photograph(string name);
+
+    /// Puts a text on the web, on this machine, and answers its address. The rest of the web is out of reach.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    protected static extern string Serve(string text);
+
+    /// Has this test played by a second player as well, in a process of his own, and answers whether this is the first
+    /// one. From then on, the two take turns, frame by frame.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    protected static extern bool BringFriend();
+
+    /// The same for both, and free when they began.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    protected static extern int GetPort();
 
     /// Whether the player sees that place, if nothing hides it.
     protected static bool IsInPicture(Vector3 place)

@@ -131,29 +131,13 @@ public class Wrecker : MonoBehaviour
     }
 }
 
-/// <summary>Plays by the calls that docs/multiplayer.md gives to scripts.</summary>
+/// <summary>Plays by the calls of samples/friends.</summary>
 public class Guest : MonoBehaviour
 {
-    bool Host() => Shared.Host();
-    bool Join() => Shared.Join("127.0.0.1");
+    bool Host() => Shared.Host(0, 3);
+    bool Join() => Shared.Join("127.0.0.1", 1);
     void Leave() => Shared.Leave();
     bool Owns() => Shared.IsMine(GetComponent<NetworkView>());
-    void Take() => Shared.SetNumber(GetComponent<NetworkView>(), Shared.TakeNumber());
-    void Greet() => Shared.Call(GetComponent<NetworkView>(), "Say", "hello", 2, false, 0);
-}
-
-namespace VexilEngine
-{
-    static class Shared
-    {
-        [MethodImpl(MethodImplOptions.InternalCall)] public static extern bool Host();
-        [MethodImpl(MethodImplOptions.InternalCall)] public static extern bool Join(string address);
-        [MethodImpl(MethodImplOptions.InternalCall)] public static extern void Leave();
-        [MethodImpl(MethodImplOptions.InternalCall)] public static extern bool IsMine(NetworkView view);
-        [MethodImpl(MethodImplOptions.InternalCall)] public static extern int TakeNumber();
-        [MethodImpl(MethodImplOptions.InternalCall)] public static extern void SetNumber(NetworkView view, int number);
-
-        [MethodImpl(MethodImplOptions.InternalCall)]
-        public static extern void Call(NetworkView view, string name, string words, byte to, bool buffered, int player);
-    }
+    bool Hosts() => Shared.IsHost();
+    void Greet() => Shared.Call(GetComponent<NetworkView>(), "Say", "hello", To.All);
 }

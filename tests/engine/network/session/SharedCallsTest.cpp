@@ -1,4 +1,4 @@
-// The file that docs/multiplayer.md gives to whoever makes a game for several players.
+// samples/friends/Shared.cpp, which many games of one's own begin with.
 
 #include "engine/scene/lifetime/Destruction.h"
 #include "tests/engine/network/session/NetworkFixture.h"
@@ -8,7 +8,7 @@ namespace vexil {
 void Call(NetworkView& view, const std::string& name, const BitStream& arguments, RPCMode mode, int player);
 GameObject* Create(GameObject& prefab, const Vector3f& place, const Quaternionf& turn);
 void Remove(NetworkView& view);
-void RegisterShared();
+void RemoveAllOf(int player);
 
 namespace {
 
@@ -17,9 +17,9 @@ using testing::ElementsAre;
 using testing::StartsWith;
 using enum RPCTarget;
 
-class SharedFile : public NetworkFixture {
+class SharedCalls : public NetworkFixture {
 protected:
-    SharedFile() { engine.AddScript("Callee", board.GetGameObject()); }
+    SharedCalls() { engine.AddScript("Callee", board.GetGameObject()); }
 
     /// Whether it runs here.
     bool CallNumber(RPCTarget target, int player = 0, bool isBuffered = false) {
@@ -44,7 +44,7 @@ protected:
     }
 };
 
-TEST_F(SharedFile, AHostsCallsRunWhereTheyShould) {
+TEST_F(SharedCalls, AHostsCallsRunWhereTheyShould) {
     EXPECT_TRUE(CallNumber(kServer)) << "alone";
     Host();
     Remote& first = AddClient();
@@ -68,7 +68,7 @@ TEST_F(SharedFile, AHostsCallsRunWhereTheyShould) {
     EXPECT_EQ(AddClient().calls.at(0).payload, CallTo(kBoard, 6).Int(7).ToBytes());
 }
 
-TEST_F(SharedFile, AClientsCallsLeaveTheRestToTheServer) {
+TEST_F(SharedCalls, AClientsCallsLeaveTheRestToTheServer) {
     Remote& server = JoinServer();
     EXPECT_FALSE(CallNumber(kServer, 0, true));
     EXPECT_TRUE(CallNumber(kAll, 0, true));
@@ -80,7 +80,7 @@ TEST_F(SharedFile, AClientsCallsLeaveTheRestToTheServer) {
     EXPECT_TRUE(CallNumber(kOnePlayer, 3)) << "himself";
 }
 
-TEST_F(SharedFile, WhatAPlayerDoesHimselfIsStampedAsWhatOthersDo) {
+TEST_F(SharedCalls, WhatAPlayerDoesHimselfIsStampedAsWhatOthersDo) {
     Host();
     GameObject& buzzer = *AddView({}, "Buzzer").GetGameObject();
     engine.AddScript("Timekeeper", &buzzer);
@@ -91,7 +91,7 @@ TEST_F(SharedFile, WhatAPlayerDoesHimselfIsStampedAsWhatOthersDo) {
     EXPECT_EQ(TakeJournal(), (Lines{now, now}));
 }
 
-TEST_F(SharedFile, WhatAHostCreatesAndRemovesIsTheSameForLateJoiners) {
+TEST_F(SharedCalls, WhatAHostCreatesAndRemovesIsTheSameForLateJoiners) {
     Host();
     manager.BeginServerSession();  // The fixture has taken the first IDs of the other one.
     EXPECT_EQ(CreateBoats(1), 2) << "before anybody joins";
@@ -107,7 +107,22 @@ TEST_F(SharedFile, WhatAHostCreatesAndRemovesIsTheSameForLateJoiners) {
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kInstantiateRPC});
 }
 
-TEST_F(SharedFile, AClientNeverRunsOutOfViewIDs) {
+TEST_F(SharedCalls, AHostRemovesWhatAPlayerWhoHasLeftHadCreated) {
+    Host();
+    Remote& leaver = AddClient();
+    Remote& other = AddClient();
+    const NetworkViewID hisID = NetworkViewID::Allocated(50), othersID = NetworkViewID::Allocated(150);
+    AddView(hisID, "His");
+    AddView(othersID, "Other's");
+    RemoveAllOf(manager.GetPlayerIDFromAddress(leaver.address));
+    Run();
+    EXPECT_FALSE(GameObject::Find("His"));
+    EXPECT_TRUE(GameObject::Find("Other's"));
+    EXPECT_TRUE(GameObject::Find("Board")) << "a part of the level";
+    EXPECT_EQ(other.TakeCallNames(), Lines{kDestroyRPC});
+}
+
+TEST_F(SharedCalls, AClientNeverRunsOutOfViewIDs) {
     Remote& server = JoinServer();
     int batch = 4;
     server->RegisterRPC(kRequestViewIDBatchRPC, [&](const net::RpcCallContext&) {
@@ -126,15 +141,13 @@ TEST_F(SharedFile, AClientNeverRunsOutOfViewIDs) {
     EXPECT_NO_THROW(createMany()) << "alone again";
 }
 
-TEST_F(SharedFile, ScriptsHostJoinAndLeave) {
-    constexpr uint16_t kPort = 25000;
-    if (net::SocketLayer::IsPortInUse(kPort)) GTEST_SKIP() << "somebody plays on this machine";
-    RegisterShared();
+TEST_F(SharedCalls, ScriptsHostJoinAndLeave) {
     MonoBehaviour& guest = engine.AddScript("Guest", board.GetGameObject());
     EXPECT_EQ(CallScript(guest, "Owns"), "True") << "alone";
+    EXPECT_EQ(CallScript(guest, "Hosts"), "True") << "alone";
 
     EXPECT_EQ(CallScript(guest, "Host"), "True");
-    address = {SystemAddress::kLoopbackIp, kPort};
+    address = {SystemAddress::kLoopbackIp, manager.GetOwnPort()};
     std::vector<Remote*> friends;
     for (int i = 0; i < 3; ++i) friends.push_back(&AddClient());
     EXPECT_EQ(CallScript(guest, "Owns"), "True") << "what is a part of the level";
@@ -152,8 +165,7 @@ TEST_F(SharedFile, ScriptsHostJoinAndLeave) {
 
     JoinServer();
     EXPECT_EQ(CallScript(guest, "Owns"), "False");
-    CallScript(guest, "Take");
-    EXPECT_EQ(CallScript(guest, "Owns"), "True");
+    EXPECT_EQ(CallScript(guest, "Hosts"), "False");
     CallScript(guest, "Leave");
     EXPECT_FALSE(manager.IsClient());
 }

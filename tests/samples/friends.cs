@@ -1,0 +1,61 @@
+using System.Collections;
+using VexilEngine;
+
+public class Friends : SampleTest
+{
+    private Transform me, friend;
+    private int placeSteps, glideSteps;         // Frames in which the friend's body has moved, and his model.
+
+    public IEnumerator TwoSeeEachOtherGlideToTheirStars()
+    {
+        bool hosts = BringFriend();
+        GameObject.Find("Lobby").GetComponent<Lobby>().port = GetPort();
+        yield return Tap(hosts ? 192 : 287, 123);
+        yield return Until(() => ReadScreen().Split('\n').Length > 2 && FindSkaters(), 20, "two skaters");
+
+        StartCoroutine(WatchFriend());
+        yield return Until(() => SkateToStar(), 20, "both have a star");
+        Photograph("friends");
+        Check.True(Vector3.Distance(Camera.main.transform.position, me.position) < 10, "the camera follows");
+        Check.True(glideSteps > 1.5f * placeSteps, $"{glideSteps} steps seen of {placeSteps} that came");
+    }
+
+    private bool FindSkaters()
+    {
+        foreach (GameObject skater in GameObject.FindGameObjectsWithTag("Player"))
+        {
+            if (skater.GetComponent<Skater>().enabled)
+                me = skater.transform;
+            else
+                friend = skater.transform;
+        }
+        return me && friend;
+    }
+
+    private IEnumerator WatchFriend()
+    {
+        Transform model = friend.Find("Model");
+        while (true)
+        {
+            Vector3 place = friend.position, seen = model.position;
+            yield return null;
+            if (Vector3.Distance(place, friend.position) > 0.001f) placeSteps++;
+            if (Vector3.Distance(seen, model.position) > 0.001f) glideSteps++;
+        }
+    }
+
+    private bool SkateToStar()
+    {
+        Vector3 way = new Vector3(100, 0, 0);
+        for (int i = 0; i < 8; i++)
+        {
+            Vector3 other = GameObject.Find("Star" + i).transform.position - me.position;
+            if (other.magnitude < way.magnitude) way = other;
+        }
+        SetKey("W", way.z > 0.3f);
+        SetKey("S", way.z < -0.3f);
+        SetKey("D", way.x > 0.3f);
+        SetKey("A", way.x < -0.3f);
+        return ReadScreen().Contains("tester  1") && !ReadScreen().Contains("tester  0");
+    }
+}
