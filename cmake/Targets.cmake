@@ -1,4 +1,4 @@
-# The kinds of native target: library, test program, a page's example and benchmark.
+# The kinds of native target: library, test program and benchmark.
 
 include(${CMAKE_CURRENT_LIST_DIR}/LateSources.cmake)
 
@@ -69,29 +69,6 @@ function(vexil_test name)
         set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR "env;${ARG_ENVIRONMENT}")
     endif()
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES LABELS ${name} TIMEOUT 300)
-endfunction()
-
-# vexil_page_source(<variable> <name> <page>)
-# Names a source file that gets the first cpp block of a page, which is named from the repository's root.
-function(vexil_page_source variable name page)
-    set(source ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
-    add_custom_command(
-        OUTPUT ${source}
-        COMMAND ${CMAKE_COMMAND} -DPAGE=${PROJECT_SOURCE_DIR}/${page} -DLANGUAGE=cpp -DOUTPUT=${source}
-                -P ${PROJECT_SOURCE_DIR}/cmake/ExtractExample.cmake
-        DEPENDS ${PROJECT_SOURCE_DIR}/${page}
-        VERBATIM)
-    set(${variable} ${source} PARENT_SCOPE)
-endfunction()
-
-# vexil_page_library(<name> <page> DEPENDS <target>...)
-# Compiles the first cpp block of a page, for a test. Whoever has put the block into the engine can still link that.
-function(vexil_page_library name page)
-    cmake_parse_arguments(ARG "" "" "DEPENDS" ${ARGN})
-    vexil_page_source(source ${name} ${page})
-    add_library(${name} OBJECT ${source})
-    target_link_libraries(${name} PRIVATE ${ARG_DEPENDS})
-    target_link_options(${name} INTERFACE LINKER:--allow-multiple-definition)
 endfunction()
 
 add_custom_target(benchmarks)

@@ -13,8 +13,10 @@
 #include "engine/audio/AudioManager.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/image/ImagePNG.h"
+#include "engine/graphics/material/Material.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/input/Touches.h"
+#include "engine/render/renderers/Renderer.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scene/PlayerState.h"
@@ -31,11 +33,10 @@
 
 namespace vexil {
 
-// The file that the page on services gives to whoever makes a game.
+// Those of samples/cinema.
 bool ShowFilm(GameObject& place, const std::string& url, float seconds);
 MonoObject* FetchText(const std::string& url);
 std::string TakeText(MonoObject* download);
-Texture2D* GetPicture(GameObject& place);
 
 namespace {
 
@@ -433,7 +434,7 @@ TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
     }
 }
 
-TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
+TEST_F(MovieTest, ScriptsShowFilmsInALevelAndReadTexts) {
     GameObject& tv = CreateGameObjectWithComponents("TV", {"Transform", "MeshRenderer", "AudioSource"});
     GameObject& radio = CreateGameObjectWithComponents("Radio", {"Transform", "AudioSource"});
     GameObject& ware = CreateGameObjectWithComponents("Ware", {"Transform", "MeshRenderer"});
@@ -441,7 +442,15 @@ TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
     const auto& speaker = *tv.FindComponent<AudioSource>();
     const auto show = [](GameObject& place, const std::string& url) { return ShowFilm(place, url, 0.01f); };
     const auto getColor = [](GameObject& place) {
-        return *reinterpret_cast<ColorRGBA32*>(GetPicture(place)->GetImageView().GetPixel(0, 0));
+        const PPtr<Material> material = place.FindComponent<Renderer>()->GetMaterial(0);
+        const TextureID shown = material->GetProperties().GetTexEnv(FastPropertyName("_MainTex"))->GetBoundTexture();
+        ColorRGBA32 color;
+        for (Object* object : Object::FindObjectsOfClass(ClassID::kTexture2D)) {
+            auto& picture = static_cast<Texture2D&>(*object);
+            if (picture.GetTextureID() == shown)
+                std::memcpy(&color, picture.GetImageView().GetPixel(0, 0), sizeof color);
+        }
+        return color;
     };
     ASSERT_TRUE(WaitUntil([&] { return show(tv, m_Path), speaker.IsPlaying(); }));
     int steps = 1;
@@ -491,7 +500,7 @@ TEST_F(MovieTest, WithTheFileOfThePageScriptsShowFilmsInALevelAndReadTexts) {
     EXPECT_THROW(TakeText(lost), std::runtime_error);
 }
 
-TEST_F(MovieTest, WithTheFileOfThePageAWordIsHeardToItsLastLetter) {
+TEST_F(MovieTest, AWordInALevelIsHeardToItsLastLetter) {
     GameObject& radio = CreateGameObjectWithComponents("Radio", {"Transform", "AudioSource"});
     const std::string word = m_Folder.Write("word.wav", MakeWav(Signal(13230, 0.5f)));
     Recording heard;
