@@ -21,9 +21,6 @@ std::vector<Path> FindFiles(const std::string& extension) {
     for (auto entry = std::filesystem::recursive_directory_iterator(kProject); entry != end(entry); ++entry) {
         const std::string name = entry->path().filename();
         if (entry.depth() == 0 && (name == "build" || name.starts_with('.'))) entry.disable_recursion_pending();
-        // TODO: the samples that these quote are on their way.
-        if (name == "friends.md" || name == "multiplayer.md" || entry->path().parent_path().filename() == "services")
-            continue;
         if (entry->path().extension() == extension) files.push_back(entry->path());
     }
     return files;
