@@ -9,6 +9,7 @@
 #include <numeric>
 #include <utility>
 
+#include "app/PlayerEntryPoints.h"
 #include "app/social/SocialCommands.h"
 #include "base/text/PathNames.h"
 #include "engine/animation/Animation.h"
@@ -23,6 +24,7 @@
 #include "platform/social/SocialRecords.h"
 #include "platform/storage/PreferenceStore.h"
 #include "platform/storage/UserFolders.h"
+#include "platform/window/Window.h"
 #include "tests/support/ScriptTests.h"
 #include "tests/support/TestApp.h"
 #include "tests/support/TestSounds.h"
@@ -93,18 +95,26 @@ private:
     static void SetKey(const std::string& key, bool down) { s_Current->m_App.SetKey(key.c_str(), down); }
 
     static void SetMouseButton(bool left, float x, float y, bool down) {
+        const Vector2f point = ToWindow(x, y);
         SDL_Event event{};
         event.button = {.type = down ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP,
                         .button = static_cast<uint8_t>(left ? SDL_BUTTON_LEFT : SDL_BUTTON_RIGHT),
-                        .x = static_cast<int32_t>(x),
-                        .y = static_cast<int32_t>(kHeight - y)};
+                        .x = static_cast<int32_t>(point.x),
+                        .y = static_cast<int32_t>(point.y)};
         s_Current->m_App.GetController().HandleEvent(event);
     }
 
     static void MoveCursor(float x, float y) {
+        const Vector2f point = ToWindow(x, y);
         SDL_Event event{};
-        event.motion = {.type = SDL_MOUSEMOTION, .x = static_cast<int32_t>(x), .y = static_cast<int32_t>(kHeight - y)};
+        event.motion = {
+            .type = SDL_MOUSEMOTION, .x = static_cast<int32_t>(point.x), .y = static_cast<int32_t>(point.y)};
         s_Current->m_App.GetController().HandleEvent(event);
+    }
+
+    static Vector2f ToWindow(float x, float y) {
+        constexpr float kScreenHeight = 320;
+        return Vector2f{x, kScreenHeight - y} * (GetMainWindow().GetSize().y / kScreenHeight);
     }
 
     static void Listen() { s_Current->m_Heard.Start(GetAudioManager().GetSystem()); }
@@ -163,7 +173,6 @@ private:
         }
     }
 
-    static constexpr float kHeight = 320;
     static inline TestHost* s_Current = nullptr;
 
     Recording m_Heard;  ///< Outlives the mixer.
