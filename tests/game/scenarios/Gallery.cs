@@ -67,7 +67,11 @@ public class Gallery : StageTest
         Hero.position = new Vector3(570, 0, 570);
         TPGameState.gauge = 10;
         Find<TPGameState>().UpdateGaugeTint();
-        yield return Picture("far-corner", 2, Hero);
+        yield return Seconds(1);
+        ProtectHero();
+        for (int i = 0; i < 4; i++)
+            Place(mites, new Vector3(460 + 25 * i, 0, 640 - 20 * (i % 2)));
+        yield return Picture("far-corner", 1, Hero, mites[0]);
         Hero.position = new Vector3(-570, 0, -570);
         yield return Picture("near-corner", 3, Hero);
     }
