@@ -22,18 +22,24 @@ public class TPVolumeSlider
     public GUITexture levelBubble;
     public Texture2D[] levelPictures;
 
+    /// The last one that was on the track.
+    int finger;
+
     int Step => (int)(TPGameState.volume * levelPictures.Length);
 
     public void Show() => ShowStep(Step);
 
     public void Change(int steps) => SetVolume(Step + steps);
 
-    /// Follows a finger on the track, and lets go when any finger is lifted.
+    /// Follows a finger on the track until it is lifted, wherever that is.
     public void Handle(Touch touch)
     {
         if (track.IsUnder(touch))
+        {
+            finger = touch.fingerId;
             Drag(touch.position.x);
-        if (touch.IsLifted())
+        }
+        if (touch.IsLifted() && touch.fingerId == finger)
             Reset();
     }
 
