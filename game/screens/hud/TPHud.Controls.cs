@@ -99,8 +99,8 @@ public partial class TPHud
         }
     }
 
-    /// The left mouse button comes down as two fingers: one on the screen, and one that aims. On a button only the first
-    /// counts, and elsewhere only the other.
+    /// The left mouse button comes down as two fingers: one on the screen, and one that aims. On a button only the
+    /// first counts, and elsewhere only the other.
     void TakeClick()
     {
         int aim = NoFinger;

@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using VexilEngine;
 
@@ -17,10 +18,12 @@ public class TPFadeTransition : MonoBehaviour
         yield return this.Steps(FadeSteps, FadeInterval, () => screenPicture.color += fadeStep);
         screenPicture.color = TPPictures.Plain;
 
-        for (float end = Time.time + HoldTime; Time.time < end && Input.touchCount == 0;)
+        for (float end = Time.time + HoldTime; Time.time < end && !IsTouched();)
             yield return null;
 
         yield return this.Steps(FadeSteps, FadeInterval, () => screenPicture.color -= fadeStep);
         TPFrontEndMenu.Open();
     }
+
+    static bool IsTouched() => Array.Exists(Input.touches, touch => !TPMenuKeys.IsCursor(touch));
 }

@@ -29,6 +29,9 @@ public class TPMenuKeys : MonoBehaviour
 
     public static bool IsEnter(Touch touch) => instance.enter.HitTest(touch.position);
 
+    /// The finger that follows the cursor, which presses nothing.
+    public static bool IsCursor(Touch touch) => instance.cursorArea.HitTest(touch.position);
+
     /// One pixel in the direction of an arrow key that has just been pressed, or nothing.
     public static Vector2 StepOf(Touch touch)
     {
@@ -42,8 +45,8 @@ public class TPMenuKeys : MonoBehaviour
     /// The point of the screen to which the cursor has moved.
     public static Vector2? CursorOf(Touch touch)
     {
-        bool isCursor = !touch.IsLifted() && instance.cursorArea.HitTest(touch.position);
-        return isCursor ? touch.position - new Vector2(instance.cursorArea.pixelInset.x, 0) : (Vector2?)null;
+        bool hasMoved = !touch.IsLifted() && IsCursor(touch);
+        return hasMoved ? touch.position - new Vector2(instance.cursorArea.pixelInset.x, 0) : (Vector2?)null;
     }
 
     /// Lights a button for this frame.

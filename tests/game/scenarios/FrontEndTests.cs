@@ -8,6 +8,9 @@ public class FrontEndTests : MenuTest
     public IEnumerator TouchesAloneLeadFromTheSplashThroughTwoSittingsAndBack()
     {
         yield return Seconds(1);
+        TestHost.MoveCursor(100, 100);
+        yield return Seconds(0.5f);
+        Check.Equal(TPPictures.Plain, Find<TPFadeTransition>().screenPicture.color, "the splash, moved over");
         TestHost.Photograph("splash");
         yield return MainPage();
         yield return Choose(Menu.playButton, "play-page");
