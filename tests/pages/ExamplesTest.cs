@@ -16,6 +16,7 @@ public class Examples : SampleTest
                 SetKey("D", way.x > 0.2f);
                 SetKey("S", way.z < -0.2f);
                 SetKey("W", way.z > 0.2f);
+                if (frame == 30) Photograph("begin");
                 yield return null;
             }
         }
