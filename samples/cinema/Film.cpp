@@ -8,6 +8,7 @@
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/render/renderers/Renderer.h"
 #include "engine/scene/GameObject.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "engine/scripting/bindings/GameCalls.h"
 #include "platform/services/movie/MovieDecoder.h"
 
@@ -21,6 +22,7 @@ struct Film {
     std::string address;
     std::unique_ptr<MovieDecoder> decoder;  // Null once the film is over.
     PPtr<Texture2D> picture;
+    PPtr<AudioClip> sound;
     double time = -1;  // Until it begins.
     float sum = 0;     // Of the last samples, which wait for their fourth one.
     uint32_t sampleCount = 0;
@@ -69,10 +71,12 @@ void PlaySound(Film& film, const MovieDecoder::Progress& progress, AudioSource* 
 
 void Begin(Film& film, const std::string& address, AudioSource* speaker) {
     std::erase_if(gFilms, [](const auto& old) { return !old.first.GetIfLoaded(); });
+    if (AudioClip* old = film.sound.GetIfLoaded()) DestroyObjectDelayed(old);  // It may still hold some sound.
     film = {address, std::make_unique<MovieDecoder>(address), film.picture};
     if (!speaker) return;
-    speaker->SetAudioClip(&CreateObject<AudioClip>());  // The old one may still hold some sound.
-    speaker->GetAudioClip()->SetUserStream(/*is3D=*/true);
+    film.sound = &CreateObject<AudioClip>();
+    film.sound->SetUserStream(/*is3D=*/true);
+    speaker->SetAudioClip(film.sound.GetIfLoaded());
     speaker->SetDopplerLevel(0);  // A higher pitch would use up the sound.
 }
 

@@ -108,12 +108,14 @@ void Leave() {
     GetNetworkManager().CloseSession(500, true);
 }
 
-/// By which others in the same network reach this machine.
+/// By which others in the same network reach this machine. Without a network, only this machine itself does.
 std::string GetAddress() {
-    const net::NetPeerInterface& peer = GetNetworkManager().GetPeer();
-    size_t i = 0;
-    while (peer.GetInternalAddress({}, i).ip == SystemAddress::kLoopbackIp) ++i;
-    return peer.GetInternalAddress({}, i).ToString(/*withPort=*/false);
+    for (size_t i = 0; i < net::kMaxLocalAddresses; ++i) {
+        const SystemAddress address = GetNetworkManager().GetPeer().GetInternalAddress({}, i);
+        if (address.IsAssigned() && address.ip != SystemAddress::kLoopbackIp)
+            return address.ToString(/*withPort=*/false);
+    }
+    return "127.0.0.1";
 }
 
 const GameCalls kSharedCalls("Shared", [](InternalCalls& calls) {
