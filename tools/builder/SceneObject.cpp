@@ -28,7 +28,8 @@ SceneObject& SceneObject::GetOrAddChild(const std::string& childName) {
 
 void SceneObject::Rename(const std::string& name) {
     auto& siblings = m_Parent->m_ChildrenByName;
-
+    const auto [first, last] = siblings.equal_range(m_Name);
+    siblings.erase(std::find_if(first, last, [this](const auto& entry) { return entry.second == this; }));
     siblings.emplace(name, this);
     m_Name = name;
 }

@@ -56,7 +56,7 @@ void NetworkManager::RelayAndBuffer(std::string_view name, RPCMode mode, const N
     }
     if (!mode.isBuffered) return;
     const int playerID = GetPlayerIDFromAddress(sender);
-    if (m_Session.bufferedBytes[playerID] > m_Settings.maxBufferedBytes) {
+    if (m_Session.bufferedBytes[playerID] + payload.Bytes().size() > m_Settings.maxBufferedBytes) {
         return NetLogError("Player %d has too many calls in the buffer. Who joins later will not get his call to '%s'",
                            playerID, name);
     }

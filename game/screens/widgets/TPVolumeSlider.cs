@@ -25,7 +25,7 @@ public class TPVolumeSlider
     /// The last one that was on the track.
     int finger;
 
-    int Step => (int)(TPGameState.volume * levelPictures.Length);
+    int Step => Mathf.Min((int)(TPGameState.volume * levelPictures.Length), LoudestStep);
 
     public void Show() => ShowStep(Step);
 

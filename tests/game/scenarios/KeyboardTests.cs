@@ -102,9 +102,10 @@ public class KeyboardTests : MenuTest
         TestHost.MoveCursor(5, 5);
         yield return Press("Return", Menu.optionsOkButton);
 
+        TPGameState.volume = 1;
         yield return Type("Up", "Left", "Left");
         Check.Equal("VolumeTrack", Lit);
-        Check.Near(3 / 9f, TPGameState.volume, 0.001f, "the volume");
+        Check.Near(7 / 9f, TPGameState.volume, 0.001f, "the volume");
         yield return Type("Up", "Return");
         Check.Equal("CreatureMarkersOff", Lit);
         yield return Type("Return", "Down", "Down");

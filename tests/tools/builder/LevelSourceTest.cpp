@@ -77,6 +77,14 @@ include: levels/Arena.yaml
     EXPECT_EQ(log.Text(), "");
 }
 
+TEST_F(LevelSources, WhoeverIsRenamedLeavesHisNameToAnother) {
+    content.Write("levels/Yard.yaml", "objects: {Cart: {name: Wreck}}");
+    Play("include: levels/Yard.yaml\nobjects: {Cart: {at: [5, 0, 0]}, Wreck: {at: [9, 0, 0]}}");
+    ASSERT_TRUE(GameObject::Find("Cart") && GameObject::Find("Wreck"));
+    EXPECT_EQ(GameObject::Find("Cart")->GetPosition().x, 5);
+    EXPECT_EQ(GameObject::Find("Wreck")->GetPosition().x, 9);
+}
+
 TEST_F(LevelSources, ALevelThatLeavesTheProjectLeavesTheDataFolder) {
     // Each level numbers its views anew.
     const char* level = "objects: {Thing: {NetworkView: {viewID: {id: 1, type: 1}}}}";

@@ -195,7 +195,7 @@ TEST_F(Calls, LateJoinersGetTheBufferedCallsThatWereNotPurged) {
 }
 
 TEST_F(Calls, EachPlayerHasHisShareOfTheBuffer) {
-    manager.GetSettings().maxBufferedBytes = 1000;
+    manager.GetSettings().maxBufferedBytes = 2500;
     const auto say = [&](Remote& client, const char* letter) {
         client.CallRPC("Say", CallTo(kBoard, 6).Text(std::string(3000, *letter)));
         Run();
