@@ -29,6 +29,7 @@ struct NetworkSettings {
     int initialViewIDCount = ViewIDAllocator::kDefaultMinimumAvailable;  ///< For each client that joins.
     int playerLimit = 0;                                                 ///< As the master server lists it.
     size_t maxBufferedBytes = 4 << 20;  ///< Of the calls that a server keeps of each client for those who join later.
+    size_t maxBufferedBytesInAll = 64 << 20;  ///< Of those of all clients, also of those who have left.
 
     OutsideServer facilitator{"facilitator.invalid", 50005};
     OutsideServer connectionTester{"connection-tester.invalid", 10737};
@@ -299,6 +300,7 @@ private:
     /// Null, or what was wrong with it.
     const char* RunCall(net::ByteSpan message, const SystemAddress& sender);
     void SendRPCBuffer(const PlayerRecord& player);
+    bool HasRoomInRPCBuffer(int playerID, size_t bytes) const;
     /// Answers how many calls were removed.
     size_t RemoveFromRPCBuffer(const std::function<bool(const BufferedRPC&)>& fits);
     bool OnPurgeRequest(BitStream& fields);

@@ -56,8 +56,8 @@ void NetworkManager::RelayAndBuffer(std::string_view name, RPCMode mode, const N
     }
     if (!mode.isBuffered) return;
     const int playerID = GetPlayerIDFromAddress(sender);
-    if (m_Session.bufferedBytes[playerID] + payload.Bytes().size() > m_Settings.maxBufferedBytes) {
-        return NetLogError("Player %d has too many calls in the buffer. Who joins later will not get his call to '%s'",
+    if (!HasRoomInRPCBuffer(playerID, payload.Bytes().size())) {
+        return NetLogError("The buffer has no room for player %d's call to '%s'. Who joins later will not get it",
                            playerID, name);
     }
     AddToRPCBuffer(name, playerID, viewID, group, payload);
@@ -76,6 +76,15 @@ void NetworkManager::AddToRPCBuffer(std::string_view name, int playerID, const N
     }
     m_Session.bufferedBytes[playerID] += call.CountBytes();
     NetLogInfo("Added RPC '%s' to buffer.", name);
+}
+
+bool NetworkManager::HasRoomInRPCBuffer(int playerID, size_t bytes) const {
+    size_t own = bytes, all = bytes;
+    for (const auto& [player, held] : m_Session.bufferedBytes) {
+        if (player == playerID) own += held;
+        if (player != kServerPlayerID) all += held;
+    }
+    return own <= m_Settings.maxBufferedBytes && all <= m_Settings.maxBufferedBytesInAll;
 }
 
 size_t NetworkManager::RemoveFromRPCBuffer(const std::function<bool(const BufferedRPC&)>& fits) {

@@ -209,11 +209,20 @@ TEST_F(Calls, EachPlayerHasHisShareOfTheBuffer) {
     for (const char* letter : {"a", "b", "c"}) say(caller, letter);
     say(other, "d");
     EXPECT_EQ(countForNewcomer(), 2u);
-    EXPECT_TRUE(engine.log.Contains("Player 1 has too many calls in the buffer."));
+    EXPECT_TRUE(engine.log.Contains("The buffer has no room for player 1's call"));
 
     manager.RemoveRPCs(1, {}, kAllGroups);
     say(caller, "e");
     EXPECT_EQ(countForNewcomer(), 2u);
+
+    // Whoever leaves and comes back is another player, but finds no more room.
+    manager.GetSettings().maxBufferedBytesInAll = 9000;
+    for (int i = 0; i < 8; ++i) {
+        Remote& guest = AddClient();
+        say(guest, "f");
+        guest->Stop(100);
+    }
+    EXPECT_LT(countForNewcomer(), 6u);
 }
 
 using ClientCalls = NetworkFixture;
