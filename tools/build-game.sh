@@ -11,11 +11,12 @@ if [[ $folder ]]; then
     [[ -e $folder/content/project.yaml ]] || fail "$folder is no game: it has no content/project.yaml."
     folder=$(realpath "$folder")
     name=${folder##*/}
-    # CMake, Ninja, mcs or mono would stumble over the first, and Ninja has commands by the names of the others.
+    # CMake, Ninja, mcs or mono would stumble over the first. The others are commands of Ninja, but `Data`, which lies
+    # beside the program.
     [[ ! $folder =~ [][\;\"\\#,:=$\&\'*?\<\>^\`\|] ]] ||
         fail "The path of a game may not contain any of [ ] ; \" \\ # , : = \$ & ' * ? < > ^ \` |, as this one does: $folder"
-    [[ ! $name =~ ^(all|clean|edit_cache|help|rebuild_cache|test)$ ]] ||
-        fail "Give the folder another name: the build has a command '$name' of its own."
+    [[ ! $name =~ ^(all|clean|Data|edit_cache|help|rebuild_cache|test)$ ]] ||
+        fail "Give the folder another name: the build itself has something called '$name'."
     program=build/games/$name/$name
 elif [[ ! -d game ]]; then
     fail "Halvane has gone. Say which game to take, as in: make run GAME=samples/first"

@@ -21,7 +21,7 @@ public class Lobby : MonoBehaviour
     private void OnGUI()
     {
         if (news != "")
-            GUI.Box(new Rect(120, 290, 240, 22), news);
+            GUI.Box(new Rect(60, 290, 360, 22), news);
         if (plays)
         {
             if (GUI.Button(new Rect(415, 10, 55, 24), "Leave"))

@@ -61,7 +61,7 @@ public class Mouse : Figure
         LookTo(walk.x);
         if (!stands)
             Show(leap);
-        else if (walk != Vector2.zero)
+        else if (walk.x != 0 || climbs && walk.y != 0)
             Show(run);
         else
             Show(stand);

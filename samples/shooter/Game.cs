@@ -31,7 +31,7 @@ public class Game : MonoBehaviour
                 Instantiate(i % 5 == 0 ? giant : ghost, border * (turn * Vector3.forward), turn);
                 yield return new WaitForSeconds(6f / (wave + 3));
             }
-            while (GameObject.FindWithTag("Ghost"))
+            while (hero.health == 0 || GameObject.FindWithTag("Ghost"))
                 yield return null;
             hero.health = Mathf.Min(hero.health + 1, Hero.fullHealth);
         }

@@ -51,7 +51,7 @@ public class Hero : MonoBehaviour
 
     private void OnTriggerEnter(Collider other)
     {
-        if (other.tag != "Ghost")
+        if (other.tag != "Ghost" || health == 0)
             return;
         Destroy(other.gameObject);
         audio.PlayOneShot(ouch);

@@ -18,6 +18,14 @@ public class ShooterTest : SampleTest
         yield return null;
     }
 
+    public IEnumerator WhomTheLastGhostOfAWaveGetsCanBeginAgain()
+    {
+        GameObject.Find("Hero").GetComponent<Hero>().health = 3;        // As many as come.
+        yield return Until(() => ReadScreen().Contains("They got you!"), 20, "the last ghost gets him");
+        yield return Frames(3);
+        Check.True(ReadScreen().Contains("Again"), "the button, not " + ReadScreen());
+    }
+
     // Turns around if there is none in the picture.
     private static void AimAtGhost()
     {
