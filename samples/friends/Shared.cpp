@@ -99,7 +99,9 @@ void RemoveAllOf(int player) {
     NetworkManager& manager = GetNetworkManager();
     std::vector<NetworkView*> views;
     for (NetworkView& view : manager.GetViews().all) {
-        if (manager.GetViewIDOwner(view.GetViewID()) == player) views.push_back(&view);
+        const NetworkViewID id = view.GetViewID();
+        const bool isOfPrefab = id.number == 0;
+        if (!isOfPrefab && manager.GetViewIDOwner(id) == player) views.push_back(&view);
     }
     for (NetworkView* view : views) Remove(*view);
 }

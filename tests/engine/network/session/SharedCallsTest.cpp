@@ -109,6 +109,10 @@ TEST_F(SharedCalls, WhatAHostCreatesAndRemovesIsTheSameForLateJoiners) {
 
 TEST_F(SharedCalls, AHostRemovesWhatAPlayerWhoHasLeftHadCreated) {
     Host();
+    manager.BeginServerSession();  // So the first IDs go to the player, who has joined before the host needed any.
+    GameObject& prefab = *AddView({}, "Buoy").GetGameObject();
+    MakePrefab(prefab);
+    const InstanceID kept = prefab.GetInstanceID();
     Remote& leaver = AddClient();
     Remote& other = AddClient();
     const NetworkViewID hisID = NetworkViewID::Allocated(50), othersID = NetworkViewID::Allocated(150);
@@ -119,6 +123,7 @@ TEST_F(SharedCalls, AHostRemovesWhatAPlayerWhoHasLeftHadCreated) {
     EXPECT_FALSE(GameObject::Find("His"));
     EXPECT_TRUE(GameObject::Find("Other's"));
     EXPECT_TRUE(GameObject::Find("Board")) << "a part of the level";
+    EXPECT_TRUE(Object::FindLoadedObject(kept)) << "a prefab";
     EXPECT_EQ(other.TakeCallNames(), Lines{kDestroyRPC});
 }
 
