@@ -1,4 +1,5 @@
 using System;
+using System.Collections.Generic;
 using VexilEngine;
 
 /// The volume control: a track of ten steps, and a badge with the step that rides above the finger while it drags.
@@ -24,16 +25,31 @@ public class TPVolumeSlider
 
     /// The last one that was on the track.
     int finger;
+    /// Those that were already down as the control appeared, such as one that fires.
+    readonly List<int> busyFingers = new List<int>();
 
     int Step => Mathf.Min((int)(TPGameState.volume * levelPictures.Length), LoudestStep);
 
-    public void Show() => ShowStep(Step);
+    public void Show()
+    {
+        ShowStep(Step);
+        busyFingers.Clear();
+        foreach (Touch touch in Input.touches)
+        {
+            if (!touch.IsLifted())
+                busyFingers.Add(touch.fingerId);
+        }
+    }
 
     public void Change(int steps) => SetVolume(Step + steps);
 
     /// Follows a finger on the track until it is lifted, wherever that is.
     public void Handle(Touch touch)
     {
+        if (touch.phase == TouchPhase.Began)
+            busyFingers.Remove(touch.fingerId);
+        if (busyFingers.Contains(touch.fingerId))
+            return;
         if (track.IsUnder(touch))
         {
             finger = touch.fingerId;

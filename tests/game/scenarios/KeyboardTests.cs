@@ -151,8 +151,11 @@ public class KeyboardTests : MenuTest
         yield return Type("1", "F", "2");
         Check.Equal(4, TPGameState.dropCount, "cogs, after a turret and a skimmer");
 
+        // One that fires, where the panel will have its volume.
+        TestHost.Press(3, 205, Find<TPOptionsMenu>().settings.slider.track.picture.pixelInset.y + 10);
         yield return Type("Escape");
         yield return Frames(26);
+        TestHost.Release(3);
         yield return Type(PlayKeys);
         yield return Type(ShopKeys);
         Check.True(Find<TPOptionsMenu>().enabled && TPGameState.volume == 0.5f, "the pause panel is as it was");
