@@ -1,9 +1,13 @@
 #include <benchmark/benchmark.h>
+#include <mono/metadata/assembly.h>
 #include <sys/resource.h>
 
 #include <chrono>
 #include <cstdlib>
 
+#include "base/text/PathNames.h"
+#include "engine/scripting/runtime/ManagedCalls.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
 #include "tests/support/ScriptTestEngine.h"
 #include "tests/support/TestApp.h"
 
@@ -18,6 +22,14 @@ double GetPeakResidentMegabytes() {
     return static_cast<double>(usage.ru_maxrss) / 1024;
 }
 
+/// The game's own list of scripts knows nothing of Rush.cs.
+void BeginRush() {
+    const std::string path = AppendPathName(GetManagedFolder(), "BenchGame.dll");
+    MonoImage* image = mono_assembly_get_image(mono_domain_assembly_open(mono_domain_get(), path.c_str()));
+    MonoClass* rush = mono_class_from_name(image, "", "Rush");
+    CallScriptMethod(mono_class_get_method_from_name(rush, "Begin", 0), nullptr, nullptr, 0);
+}
+
 /// One iteration is a drawn frame of Rush.cs, with the hero firing all around. The counters give the time from the
 /// launch to the first frames, and the memory. They mean most in the first repetition.
 void Rush(benchmark::State& state, const char* sharpness) {
@@ -28,8 +40,7 @@ void Rush(benchmark::State& state, const char* sharpness) {
     TestApp app(HALVANE_BUNDLE);
     state.counters["launch_s"] = std::chrono::duration<double>(std::chrono::steady_clock::now() - launched).count();
 
-    LoadTestAssemblies();
-    CallScript("Rush", "Begin");
+    BeginRush();
     app.RunFrames(kFramesPerSecond);
     app.Tap({240, 160});
     app.RunFrames(10 * kFramesPerSecond);
