@@ -47,11 +47,12 @@ ColorRGBAf ReadColor(const SourceNode& name, const SourceNode& palette) {
     return entry->Color();
 }
 
-/// Where the copies of a part stand: each `row` place, `ring` angle and `scatter` spot.
-std::vector<Matrix4x4f> ReadPlacements(const SourceNode& part, XorshiftRandom& random) {
+/// Where the copies of a part of so many `triangles` stand: each `row` place, `ring` angle and `scatter` spot.
+std::vector<Matrix4x4f> ReadPlacements(const SourceNode& part, size_t triangles, XorshiftRandom& random) {
     std::vector<Matrix4x4f> placements{Matrix4x4f().SetTRS(
         part.Vector("at", {}), RotationFromDegrees(part.Vector("turn", {})), part.Vector("size", Vector3f::kOne))};
-    const auto repeat = [&](float count, auto place) {
+    const auto repeat = [&](const char* key, float count, auto place) {
+        RequireRoom(count * static_cast<float>(placements.size() * triangles), part, key);
         const std::vector<Matrix4x4f> single = std::exchange(placements, {});
         for (float i = 0; i < count; ++i) {
             const Matrix4x4f copy = place(i);
@@ -60,16 +61,16 @@ std::vector<Matrix4x4f> ReadPlacements(const SourceNode& part, XorshiftRandom& r
     };
 
     if (const float count = part.Number("ring", 0); count > 0) {
-        repeat(count,
+        repeat("ring", count,
                [&](float i) { return Matrix4x4f().SetTR({}, AngleAxis(2 * kPi * i / count, Vector3f::kYAxis)); });
     }
     if (const auto row = part.Find("row")) {
         const std::vector<float> n = row->Numbers(4);
-        repeat(n[0], [&](float i) { return Matrix4x4f().SetTranslate(Vector3f{n[1], n[2], n[3]} * i); });
+        repeat("row", n[0], [&](float i) { return Matrix4x4f().SetTranslate(Vector3f{n[1], n[2], n[3]} * i); });
     }
     if (const auto scatter = part.Find("scatter")) {
         const std::vector<float> n = scatter->Numbers(3);
-        repeat(n[0], [&](float) {
+        repeat("scatter", n[0], [&](float) {
             const Vector3f spot{random.RangeFloat(-n[1], n[1]) / 2, 0, random.RangeFloat(-n[2], n[2]) / 2};
             const Quaternionf heading = AngleAxis(random.RangeFloat(0, 2 * kPi), Vector3f::kYAxis);
             return Matrix4x4f().SetTRS(spot, heading, Vector3f::kOne * random.RangeFloat(0.6f, 1.3f));
@@ -119,7 +120,7 @@ public:
         const float volume = GetVolume(shape);
         const bool isInsideOut = (volume == 0 ? 1 : volume * size.y) * size.x * size.z < 0;
 
-        for (const Matrix4x4f& placement : ReadPlacements(m_Part, m_Random)) {
+        for (const Matrix4x4f& placement : ReadPlacements(m_Part, shape.size(), m_Random)) {
             for (Triangle triangle : shape) {
                 for (Vector3f& corner : triangle) corner = placement.MultiplyPoint3(corner + Roughness(corner) * rough);
                 if (isInsideOut) std::swap(triangle[1], triangle[2]);

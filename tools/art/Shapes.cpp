@@ -5,6 +5,7 @@
 #include "base/Hash.h"
 #include "base/math/Quaternion.h"
 #include "base/math/XorshiftRandom.h"
+#include "engine/mesh/Mesh.h"
 #include "tools/yaml/SourceNode.h"
 
 namespace vexil {
@@ -141,17 +142,26 @@ std::vector<Triangle> Facets(float size, int cells) {
 
 }  // namespace
 
+void RequireRoom(float triangles, const SourceNode& part, const char* key) {
+    // Flat faces have less than two triangles to a corner.
+    constexpr float kMost = 2 * Mesh::kMaxVertexCount;
+    if (!(triangles <= kMost)) part[key].Fail(std::string("'") + key + "' makes too many triangles for one mesh");
+}
+
 std::vector<Triangle> BuildShape(const SourceNode& part) {
     const int sides = part.Integer("sides", part.Find("rod") ? 4 : 6);
     if (sides < 3) part.Fail("a shape needs at least 3 sides");
+    const auto ball = part.Find("ball");
+    RequireRoom(static_cast<float>(sides) * static_cast<float>(ball ? sides : 1), part, "sides");
 
-    if (const auto ball = part.Find("ball")) return Ball(ball->Vector(), sides);
+    if (ball) return Ball(ball->Vector(), sides);
     if (const auto box = part.Find("box")) return Box(box->Vector(), part.Number("taper", 1));
     if (const auto lathe = part.Find("lathe")) return Lathe(*lathe, sides);
     if (const auto rod = part.Find("rod")) return Rod(*rod, sides);
     if (const auto plate = part.Find("plate")) return Plate(*plate, part.Number("thickness", 0.5f));
     if (const auto facets = part.Find("facets")) {
         const std::vector<float> measures = facets->Numbers(2);
+        RequireRoom(2 * measures[1] * measures[1], part, "facets");
         return Facets(measures[0], RoundToInt(measures[1]));
     }
     part.Fail("a part needs a shape: ball, box, lathe, rod, plate or facets");

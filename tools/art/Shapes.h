@@ -9,6 +9,9 @@ namespace vexil {
 
 class SourceNode;
 
+/// Refuses a part in which the number `key` asks for so many triangles that no mesh can hold them.
+void RequireRoom(float triangles, const SourceNode& part, const char* key);
+
 /// Cross(b - a, c - a) points out of the solid.
 using Triangle = std::array<Vector3f, 3>;
 

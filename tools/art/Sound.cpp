@@ -14,6 +14,12 @@ size_t ToSamples(float seconds) {
     return SaturatingCast<uint32_t>(seconds * kSoundSampleRate + 0.5f);
 }
 
+/// Refuses what would play for longer than any sound does, before it is made.
+void RequireTime(float seconds, const SourceNode& where, const char* what) {
+    constexpr float kLongest = 3600;
+    if (!(seconds <= kLongest)) where.Fail(Format("%s makes %g seconds of sound; an hour is the most", what, seconds));
+}
+
 /// The sound being made. In a loop, what rings past the end is heard at the start, so there is no seam.
 class Tape {
 public:
@@ -135,11 +141,15 @@ struct Phrase {
     }
 };
 
-/// How each repeat of a voice's phrase is transposed, in semitones; absent where it is silent.
-std::vector<std::optional<float>> ReadRepeats(const SourceNode& voice) {
+/// How each repeat of a voice's phrase of so many seconds is transposed, in semitones; absent where it is silent.
+std::vector<std::optional<float>> ReadRepeats(const SourceNode& voice, float seconds) {
     const auto repeats = voice.Find("repeats");
     if (!repeats) return {0.0f};
-    if (repeats->IsScalar()) return std::vector<std::optional<float>>(std::max(0, repeats->Integer()), 0.0f);
+    if (repeats->IsScalar()) {
+        const int count = std::max(0, repeats->Integer());
+        RequireTime(static_cast<float>(count) * seconds, *repeats, "'repeats'");
+        return std::vector<std::optional<float>>(count, 0.0f);
+    }
 
     std::vector<std::optional<float>> shifts;
     for (const SourceNode& shift : repeats->Items()) {
@@ -168,9 +178,11 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& sof
 
     const float entry = voice.Number("at", 0);
     float phraseStart = entry;
-    for (const std::optional<float>& shift : ReadRepeats(voice)) {
+    const float phraseLength = static_cast<float>(phrase.steps) * step;
+    for (const std::optional<float>& shift : ReadRepeats(voice, phraseLength)) {
         for (const Note& note : shift ? phrase.notes : std::vector<Note>{}) {
             const float duration = static_cast<float>(note.steps) * step;
+            RequireTime(duration + voice.Number("release", 0), voice, "a note");
             isSteady = isSteady && tape.IsFilledBy(duration);
             const std::vector<float> sound = instrument.Play(note.semitones + *shift, duration, isSteady);
             float start = phraseStart + static_cast<float>(note.step) * step;
@@ -181,7 +193,7 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& sof
                 (isSteady || swells ? soft : tape).Mix(sound, start, gain, side);
             }
         }
-        phraseStart += static_cast<float>(phrase.steps) * step;
+        phraseStart += phraseLength;
     }
 }
 
@@ -190,6 +202,7 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& sof
 SynthesizedSound SynthesizeSound(const SourceNode& recipe) {
     recipe.AllowKeys({"length", "loop", "peak", "step", "voices"});
     const float length = recipe["length"].Number();
+    RequireTime(length, recipe["length"], "'length'");
     if (ToSamples(length) == 0) recipe.Fail("a sound's length must be above 0");
 
     const std::vector<SourceNode> voices = recipe["voices"].Items();

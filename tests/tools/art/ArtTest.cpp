@@ -205,6 +205,10 @@ TEST(Model, AMistakeIsReportedWithItsLine) {
                                         {"box: 1, color: red}\nclips:\n  Nod: {length: 1, bones: {}, events: {Yes: 2}",
                                          "model.yaml:4: the event is not within the clip"},
                                         {"color: red, at: 0", "model.yaml:2: a part needs a shape"},
+                                        {"box: 1, color: red, ring: 1000000000", "model.yaml:2: 'ring' makes too"},
+                                        {"box: 1, color: red, ring: 9e3, scatter: [9e3, 1, 1]", "'scatter' makes too"},
+                                        {"ball: 1, color: red,\n sides: 1000000", "model.yaml:3: 'sides' makes"},
+                                        {"facets: [1, 1000000], color: red", "model.yaml:2: 'facets' makes too"},
                                         {"box: 1, color: red}\nclip: {", "model.yaml:3: unknown key 'clip'"},
                                         {"box: 1, color: red}\nbones: {Fan: {size: 2}", "model.yaml:3: unknown key"},
                                         {"box: 1, color: red}\nclips: {Spin: {length: 1, bones: {}, loops: true}",
@@ -616,6 +620,9 @@ TEST(Sound, WhatAVoiceGetsWrongIsNamed) {
                                            {"wave: sine, notes: A4+ C5", "a chord has no spaces"},
                                            {"wave: sine, pan: 2", "'pan' runs from -1 to 1"},
                                            {"wave: sine, echo: [0.1, 1]", "an echo must die away"},
+                                           {"wave: sine, repeats: 1000000000", "'repeats' makes 1e+08 seconds"},
+                                           {"wave: sine, step: 1000000000", "a note makes 1e+09 seconds"},
+                                           {"wave: sine, release: 1000000000", "a note makes 1e+09 seconds"},
                                            {"wave: sine, pitch: [440, 0]", "a frequency must be above 0"}}) {
         const auto synthesize = [&] {
             SynthesizeSound(

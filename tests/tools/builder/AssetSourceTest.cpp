@@ -486,6 +486,7 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "\nDusk: {class: AnimationClip, fields: {floatCurves: [{classID: 114, script: Turret, attribute: slot}]}}",
          "a.yaml:2: a Turret has no float or boolean 'slot'"},
         {"sounds/a.yaml", "\nPop: {length: 1, peak: 1, volume: 2}", "a.yaml:2: unknown key 'volume'"},
+        {"sounds/a.yaml", "\nPop: {length: 1000000000, voices: []}", "a.yaml:2: 'length' makes 1e+09 seconds"},
         {"sounds/a.yaml", "\nPop: {length: 1, voices: [{wave: sine, resonance: 0}]}", "a.yaml:2: attack, release and"},
         {"sounds/a.yaml", "\nPop: {file: sounds/a.wav, loop: true}", "a.yaml:2: unknown key 'loop'"},
         {"sounds/a.yaml", "\nPop: {file: sounds/gone.wav}", "a.yaml:2: cannot read 'sounds/gone.wav'"},
