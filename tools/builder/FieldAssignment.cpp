@@ -35,16 +35,6 @@ Quaternionf GetTurnSlope(const Vector3f& angles, const Vector3f& anglesPerSecond
     return (turnAt(moment) - turnAt(-moment)) * (0.5f / moment);
 }
 
-/// A size or a spread may be the same along all axes. What leads somewhere is told axis by axis.
-bool HasDirection(const TypeTree& type) {
-    constexpr const char* kQuantities[] = {"position", "direction", "axis", "velocity", "force", "torque", "gravity"};
-    const std::string name = ToLowerString(type.name);
-    const bool isVector = type.type == "Vector3f" || type.type == "Vector2f";
-    const bool isSpread = name.starts_with("rnd");
-    return isVector && !isSpread &&
-           std::ranges::any_of(kQuantities, [&](const char* quantity) { return name.ends_with(quantity); });
-}
-
 class Assigner {
 public:
     explicit Assigner(const ReferenceFinder& findReferences) : m_FindReferences(findReferences) {}
@@ -124,20 +114,15 @@ private:
             uint32_t mask = 0;
             for (const SourceNode& layer : value.Items()) mask |= 1u << ReadLayer(layer);
             field["m_Bits"].Set(mask);
-        } else if (value.IsScalar()) {
-            if (HasDirection(field.GetType()) && ReadNumber(value, field.GetMembers()[0].GetType()) != 0) {
-                value.Fail("expected a value for each of " + ListMemberNames(field));
-            }
-            for (Field& member : field.GetMembers()) Assign(member, value);
         } else {
             AssignMembersInOrder(field, value);
         }
     }
 
-    void AssignMembersInOrder(Field& field, const SourceNode& list) const {
-        const std::vector<SourceNode> items = list.Items();
+    void AssignMembersInOrder(Field& field, const SourceNode& values) const {
+        const std::vector<SourceNode> items = values.OneOrMore();
         if (items.size() != field.GetMembers().size()) {
-            list.Fail("expected a value for each of " + ListMemberNames(field));
+            values.Fail("expected a value for each of " + ListMemberNames(field));
         }
         for (size_t i = 0; i < items.size(); ++i) Assign(field.GetMembers()[i], items[i]);
     }

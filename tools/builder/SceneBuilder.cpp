@@ -222,7 +222,10 @@ std::vector<SourceNode> SceneBuilder::ApplyTemplate(SceneObject& object, const S
 }
 
 void SceneBuilder::ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value) {
-    if (const auto field = kTransformKeys.find(key); field != kTransformKeys.end()) {
+    if (key == "scale" && value.IsScalar()) {
+        for (const char* axis : {"x", "y", "z"})
+            AssignLater(object, object.GetTransform(), std::string("m_LocalScale.") + axis, value);
+    } else if (const auto field = kTransformKeys.find(key); field != kTransformKeys.end()) {
         AssignLater(object, object.GetTransform(), field->second, value);
     } else if (key == "name") {
         object.Rename(value.Text());

@@ -312,6 +312,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {layer: 32}", "Main.yaml:4: the layer '32' is not declared"},
         {"A:\n    Turret:\n      tint: #ff0000", "Main.yaml:6: expected a colour such as \"#ffc247\""},
         {"A: {at: [1, 2]}", "Main.yaml:4: expected a value for each of x, y, z"},
+        {"A: {BoxCollider: {size: 2}}", "Main.yaml:4: expected a value for each of x, y, z"},
         {"A: {ConstantForce: {force: -9.81}}", "Main.yaml:4: expected a value for each of x, y, z"},
         {"A: {with: {hight: 1}, at: $height}", "Main.yaml:4: nothing uses the variable 'hight'"},
         {"A: {at: $nowhere}", "Main.yaml:4: there is no variable 'nowhere'"},
