@@ -181,8 +181,7 @@ public class TPInGameMenu : MonoBehaviour
     {
         selectedLesson = lesson;
         lessonIndicator.texture = lessonPages[lesson].titleTexture;
-        for (int i = 0; i < lessonItems.Length; i++)
-            lessonItems[i].ShowPressed(i == lesson);
+        StartCoroutine(lessonItems[lesson].Flash(PressedTime));
         StartCoroutine(FadeInElement(goButton.picture));
         buttons.Light(goButton);
     }

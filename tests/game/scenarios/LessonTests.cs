@@ -27,6 +27,8 @@ public class LessonTests : MenuTest
             {
                 yield return Tap(Lessons.menuButton.picture);
                 yield return Frames(20);
+                Check.True(Array.TrueForAll(Lessons.lessonItems, item => item.picture.texture == item.normal),
+                           "the lesson that was left still looks pressed");
                 yield return Tap(Lessons.lessonItems[lesson].picture);
                 yield return Frames(6);
                 TestHost.Photograph("lesson-menu");
