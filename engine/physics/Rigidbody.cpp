@@ -106,6 +106,12 @@ void Rigidbody::AwakeAfterLoad(AwakeMode mode) {
 void Rigidbody::Deactivate(DeactivateOperation operation) {
     m_IsBeingRemoved = operation == DeactivateOperation::kComponentRemoval;
     if (!m_Actor) return;
+    // What survives a level load moves on after it.
+    if (operation == DeactivateOperation::kLevelLoad) {
+        HoldMotion();
+    } else {
+        m_HeldVelocity = m_HeldSpin = {};
+    }
 
     // Not those below the transform: one that was moved elsewhere since the last step is still a part of this body.
     const std::vector<Collider*> orphans = ListColliders();
@@ -122,8 +128,11 @@ ph::PhActor* Rigidbody::GetOrCreateActor() {
     if (m_Actor || !FindComponent<Transform>()) return m_Actor;
 
     NoteTransform(kWholePose);
-    ph::BodyDescriptor body{
-        .massSpaceInertia = ph::PhVec3(m_Mass), .mass = m_Mass, .maxAngularVelocity = kMaxAngularVelocity};
+    ph::BodyDescriptor body{.massSpaceInertia = ph::PhVec3(m_Mass),
+                            .mass = m_Mass,
+                            .linearVelocity = ToPhysics(m_HeldVelocity),
+                            .angularVelocity = ToPhysics(m_HeldSpin),
+                            .maxAngularVelocity = kMaxAngularVelocity};
     body.flags.set(ph::PhBodyFlag::kKinematic, m_IsKinematic);
     m_Actor = GetPhysicsManager().GetScene().createActor(
         {.globalPose = GetWorldPose(GetTransform()).toMatrix(),
@@ -176,6 +185,12 @@ void Rigidbody::ApplySettings() {
     }
 }
 
+void Rigidbody::HoldMotion() {
+    if (m_Actor->readBodyFlag(ph::PhBodyFlag::kFrozenPosition)) return;
+    m_HeldVelocity = GetVelocity();
+    m_HeldSpin = GetAngularVelocity();
+}
+
 // What is scaled to nothing must neither tumble about nor push what is in the same place, as all children of one parent
 // then are. With a size again, it goes on as it moved before. What is only flat, as in a 2D game, still has room.
 void Rigidbody::HoldInNothing() {
@@ -183,10 +198,7 @@ void Rigidbody::HoldInNothing() {
     const Vector3f scale = Abs(GetTransform().GetLossyScale());
     const bool isHeld = (scale.x < kNothing) + (scale.y < kNothing) + (scale.z < kNothing) > 1;
     if (isHeld == m_Actor->readBodyFlag(ph::PhBodyFlag::kFrozenPosition)) return;
-    if (isHeld) {
-        m_HeldVelocity = GetVelocity();
-        m_HeldSpin = GetAngularVelocity();
-    }
+    if (isHeld) HoldMotion();
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenPosition, isHeld);
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kFrozenRotation, isHeld);
     if (isHeld) return;

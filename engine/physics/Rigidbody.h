@@ -18,7 +18,7 @@ class Joint;
 /// Puts a game object under the control of physics or, when kinematic, lets physics follow it.
 ///
 /// It is made of the colliders on its game object and on those below it, down to the next body. It is in the physics
-/// scene only while it is active, and starts each active time at rest.
+/// scene only while it is active, and starts each active time at rest. Only what survives a level load moves on.
 class Rigidbody final : public Component {
     VEXIL_CLASS(Rigidbody, Component)
     VEXIL_DECLARE_TRANSFER()
@@ -121,6 +121,7 @@ private:
     static void LetCarrierBe(ph::PhActor& rider, const Transform* parent, PPtr<Rigidbody>& carrier);
 
     void OnTransformChanged(int32_t changes);
+    void HoldMotion();
     void HoldInNothing();
     void ReadTransform();
     /// `before` is where the transform was when it was last read or written.
@@ -172,7 +173,7 @@ private:
     Pose m_TransformPose;       ///< As it was last read or written.
     Pose m_LocalPose;           ///< The same, relative to its parent.
     Pose m_PreviousPose;        ///< In physics, before the last step.
-    Vector3f m_HeldVelocity;    ///< With which it goes on when it has a size again.
+    Vector3f m_HeldVelocity;    ///< With which it goes on when it has a size again, or after a level load.
     Vector3f m_HeldSpin;        ///< The same for its angular velocity.
 
     Journey<Vector3f> m_PositionJourney;

@@ -1179,6 +1179,36 @@ TEST_F(Bodies, SettingsSurviveCloningAndANewScene) {
     EXPECT_NEAR(copy.FindComponent<Rigidbody>()->GetVelocity().z, 10, 1e-3f);
 }
 
+TEST_F(Bodies, MoveOnThroughALevelLoadAndRestAfterBeingSwitchedOff) {
+    const auto add = [this](float height) {
+        Thing racket = Add("Racket", {0, height, 0}, Motion::kDynamic);
+        Add<BoxCollider>("Grip", {2, 0, 0}, Motion::kStatic, &racket.transform);
+        racket.body->SetVelocity({3, 4, 0});
+        racket.body->SetAngularVelocity({0, 5, 1});
+        return racket;
+    };
+    const Thing racket = add(0);
+    const Thing twin = add(100);
+    const Thing lift = Add("Lift", {50, 0, 0}, Motion::kKinematic);
+    const auto restart = [&](DeactivateOperation operation) {
+        GameObject& grip = *racket.transform.GetChild(0)->GetGameObject();
+        for (GameObject* part : {&racket.gameObject, &grip, &lift.gameObject}) part->DeactivateComponents(operation);
+        for (GameObject* part : {&racket.gameObject, &grip, &lift.gameObject}) part->Activate();
+    };
+    Step(20);
+    lift.body->MovePosition({50, 1, 0});
+    Step();
+    restart(DeactivateOperation::kLevelLoad);
+    Step(20);
+    const Vector3f way = twin.body->GetPosition() - racket.body->GetPosition();
+    EXPECT_LT(Magnitude(way - Vector3f(0, 100, 0)), 1e-3f);
+    EXPECT_LT(Magnitude(twin.body->GetAngularVelocity() - racket.body->GetAngularVelocity()), 1e-3f);
+    EXPECT_EQ(lift.body->GetPosition(), (Vector3f{50, 1, 0}));
+    restart(DeactivateOperation::kNormal);
+    EXPECT_EQ(racket.body->GetVelocity(), Vector3f::kZero);
+    EXPECT_EQ(racket.body->GetAngularVelocity(), Vector3f::kZero);
+}
+
 TEST_F(Bodies, EveryActiveColliderKeepsExactlyOneShapeThroughRandomChanges) {
     std::mt19937 random(7);
     const auto roll = [&](size_t count) { return random() % count; };
