@@ -20,18 +20,7 @@ public:
 
     void Start(const T& goal, bool isForNextStep) {
         m_Goal = goal;
-        m_Arrival = isForNextStep ? 0 : kNextFrame;
-        m_IsUnderWay = true;
-    }
-
-    /// For a way that was made in this frame, and takes as long again. In a short frame after a long one it would be
-    /// many times as fast. What that leaves behind catches up little by little.
-    void StartAtPace(const T& goal) {
-        constexpr double kKeptShare = 0.95;
-        const TimeManager& time = GetTimeManager();
-        const double delay = m_IsUnderWay ? std::max(m_Arrival - time.GetFrameTime(), 0.0) : 0;
-        m_Goal = goal;
-        m_Arrival = time.GetFrameTime() + time.GetDeltaTime() + kKeptShare * delay;
+        m_Arrival = isForNextStep ? 0 : std::numeric_limits<double>::infinity();
         m_IsUnderWay = true;
     }
 
@@ -39,15 +28,13 @@ public:
     T Advance(const T& place, float stepSeconds) {
         constexpr float kWhole = 0.999f;
         const TimeManager& time = GetTimeManager();
-        if (m_Arrival == kNextFrame) m_Arrival = time.GetFrameTime();
+        m_Arrival = std::min(m_Arrival, time.GetFrameTime());
         const auto secondsLeft = static_cast<float>(m_Arrival - time.GetFixedTime()) + stepSeconds;
         m_IsUnderWay = secondsLeft * kWhole > stepSeconds;
         return m_IsUnderWay ? Between(place, m_Goal, stepSeconds / secondsLeft) : m_Goal;
     }
 
 private:
-    static constexpr double kNextFrame = std::numeric_limits<double>::infinity();
-
     // What does not move must not seem to by rounding.
     static Vector3f Between(const Vector3f& a, const Vector3f& b, float share) { return a + (b - a) * share; }
     static Quaternionf Between(const Quaternionf& a, const Quaternionf& b, float share) {

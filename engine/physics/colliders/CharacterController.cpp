@@ -8,6 +8,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/messages/ControllerHitReport.h"
 #include "engine/scene/TagManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/shapes/PhShape.h"
 #include "physics/controller/PhControllerManager.h"
@@ -206,7 +207,8 @@ void CharacterController::FollowTransform() {
 
     Transform& transform = *FindComponent<Transform>();
     const Vector3f center = FromPhysics(m_Controller->getRawPosition().toFloat());
-    m_ActorJourney.StartAtPace(center);
+    m_ActorJourney.Start(center, false);
+    m_Pace = Magnitude(center - m_SettledCenter) / GetTimeManager().GetDeltaTime();
     transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
     m_SettledCenter = GetWorldCenter();
 }
@@ -215,7 +217,13 @@ void CharacterController::AdvanceActor(float seconds) {
     Settle();
     if (!m_ActorJourney.IsUnderWay()) return;
     ph::PhActor& actor = *m_Controller->getActor();
-    actor.moveGlobalPosition(ToPhysics(m_ActorJourney.Advance(FromPhysics(actor.getGlobalPosition()), seconds)));
+    const ph::PhVec3 place = actor.getGlobalPosition();
+    const ph::PhVec3 next = ToPhysics(m_ActorJourney.Advance(FromPhysics(place), seconds));
+    // The way of a long frame may be left for a single step. What it cannot walk in that, it is put past.
+    const float way = (next - place).length();
+    const float walk = m_Pace * seconds;
+    if (way > walk) actor.setGlobalPosition(next - (next - place) * (walk / way));
+    actor.moveGlobalPosition(next);
 }
 
 }  // namespace vexil

@@ -73,7 +73,7 @@ private:
     void Settle();
     /// Walks where its transform was put, and puts the transform where that ends. Those above it go first.
     void Follow();
-    /// So that its actor makes the way of a frame at the pace of the walk, in the steps up to the next one.
+    /// Its actor makes the way of a frame in the steps up to the next one, and strikes nothing faster than it walks.
     void AdvanceActor(float seconds);
     void ForgetObstacles() { m_Controller->invalidateCache(); }
 
@@ -94,6 +94,7 @@ private:
     PPtr<Rigidbody> m_Carrier;  ///< The dynamic body above it, if any.
     ph::ControllerCollisionFlags m_CollisionFlags;
     Journey<Vector3f> m_ActorJourney;
+    float m_Pace = 0;  ///< Of the last walk, in m/s.
     ListNode<CharacterController> m_CharacterNode{this};
 };
 

@@ -608,9 +608,9 @@ TEST_F(CharacterControllerTest, KicksNoHarderAfterALongFrame) {
                 hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(way, -way, 0));
             };
             engine.RunFrames(1, seconds);
-            fastest = std::max(fastest, Magnitude(ball.body->GetVelocity()));
+            fastest = std::max(fastest, ball.body->GetVelocity().x);
         }
-        EXPECT_LT(fastest, 6) << timing;
+        EXPECT_LT(fastest, 3.1f) << timing;
         engine.steps.beforeUpdate = {};
         DestroyGameObjectHierarchy(ball.gameObject);
     }
