@@ -1,3 +1,4 @@
+using System;
 using System.Runtime.CompilerServices;
 using static System.Runtime.CompilerServices.MethodImplOptions;
 
@@ -18,6 +19,10 @@ namespace VexilEngine
         public static void LogWarning(object message) => Internal_Log(Level.Warning, message.ToString(), null);
 
         public static void LogError(object message) => Internal_Log(Level.Error, message.ToString(), null);
+
+        /// <summary>With the script line that it came from.</summary>
+        [MethodImpl(InternalCall)]
+        internal static extern void LogException(Exception exception);
 
         [MethodImpl(InternalCall)]
         private static extern void Internal_Log(Level level, string msg, Object context);

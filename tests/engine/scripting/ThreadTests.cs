@@ -1,5 +1,6 @@
 using System;
 using System.Collections;
+using System.Collections.Generic;
 using System.Reflection;
 using System.Runtime.Serialization;
 using System.Threading;
@@ -14,20 +15,48 @@ public class ThreadTests : ScriptTest
     public IEnumerator AnExceptionOffTheMainThreadEndsOnlyWhatThrewIt()
     {
         failures = 0;
-        new Thread(Fail).Start();
         ThreadPool.QueueUserWorkItem(state => Fail());
-        FailLater();
         using (new Timer(state => Fail(), null, 1, Timeout.Infinite))
         {
             LeaveGarbage();
-            for (int tries = 0; tries < 1000 && failures < 5; tries++)
+            for (int tries = 0; tries < 1000 && failures < 3; tries++)
             {
                 GC.Collect();
                 Thread.Sleep(5);
                 yield return null;
             }
         }
-        Check.Equal(5, failures);
+        Check.Equal(3, failures);
+    }
+
+    public void WhatThreadsTasksAndAsyncMethodsThrowIsLoggedUnlessSomeoneCatchesIt()
+    {
+        var log = new List<string>();
+        Overhear(() =>
+        {
+            Application.RegisterLogCallbackThreaded((message, stackTrace, type) =>
+            {
+                lock (log)
+                    log.Add(message);
+            });
+            ThrowLater("alone");
+            CallThrowLater("called");
+            LeaveTask();
+            new Thread(() => throw new Exception("thread")).Start();
+            TouchSceneLater();
+            for (int tries = 0; tries < 1000 && log.Count < 5; tries++)
+            {
+                GC.Collect();
+                Thread.Sleep(5);
+            }
+        });
+        log.Sort();
+        string[] expected =
+        {
+            "Exception: alone", "Exception: called", "Exception: left", "Exception: thread",
+            "VexilException: GameObject.CreateGameObject can only be used on the main thread.",
+        };
+        Check.Equal(string.Join("\n", expected), string.Join("\n", log));
     }
 
     /// <summary>After its first wait, an async method goes on in the thread pool.</summary>
@@ -80,10 +109,24 @@ public class ThreadTests : ScriptTest
         throw new Exception("off the main thread");
     }
 
-    private static async void FailLater()
+    private static async void ThrowLater(string message)
     {
-        await Task.Delay(1).ConfigureAwait(false);
-        Fail();
+        await Task.Delay(1);
+        throw new Exception(message);
+    }
+
+    private static async void CallThrowLater(string message)
+    {
+        await Task.Yield();
+        ThrowLater(message);
+    }
+
+    private static void LeaveTask() => Task.Run(() => throw new Exception("left"));
+
+    private static async void TouchSceneLater()
+    {
+        await Task.Delay(1);
+        new GameObject("stray");
     }
 
     private static async Task<string> CallLater(Action call)

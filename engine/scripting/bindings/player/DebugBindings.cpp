@@ -1,6 +1,7 @@
 #include "base/Log.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
+#include "engine/scripting/runtime/ExceptionLog.h"
 
 namespace vexil {
 namespace {
@@ -20,6 +21,7 @@ void RegisterDebugBindings() {
     calls.Add("Internal_Log", [](Level level, const std::string& message, MonoObject* context) {
         DebugLog(message, kLogFromScript | GetLogMode(level), GetWrapperInstanceID(context));
     });
+    calls.Add("LogException", [](MonoObject* exception) { LogMonoException(exception); });
 }
 
 }  // namespace vexil
