@@ -99,7 +99,8 @@ public:
     /// All reverbs are blended into one, which the 3D channels feed. Changes apply at the next `update`.
     CHIME_RESULT createReverb(std::unique_ptr<Reverb>& reverb);
 
-    /// Starts a channel in the master group. If `channel` is still playing something, that stops.
+    /// Starts a channel in the master group. If `channel` is still playing something, that stops. The first moment of a
+    /// stream is decoded before this returns, as by `Channel::setPosition`, so its caller waits for a slow file.
     CHIME_RESULT playSound(Sound& sound, bool paused, Channel& channel);
     CHIME_RESULT set3DListenerAttributes(const Listener& listener);
 

@@ -2,8 +2,7 @@
 
 namespace vexil {
 
-/// Puts the manager, clips, sources and listeners on the class list. The player leaves filters and reverb zones off
-/// it; whoever wants them adds them with `UseClass`.
+/// Puts the manager, clips, sources and listeners on the class list.
 void UseAudioClasses();
 
 }  // namespace vexil

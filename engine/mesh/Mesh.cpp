@@ -4,7 +4,6 @@
 
 #include "base/Log.h"
 #include "base/math/Matrix3x3.h"
-#include "engine/assets/AssetsForCopies.h"
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/mesh/MeshLink.h"
@@ -365,7 +364,6 @@ PPtr<Mesh> GetMeshForCopiesOf(const Component& component, PPtr<Mesh> reference) 
         Mesh& frozen = CreateObject<Mesh>();
         CopySerialized(*mesh, frozen);
         mesh->m_ForCopies = &frozen;
-        AddAssetForCopies(frozen);
     }
     return mesh->m_ForCopies;
 }

@@ -2,8 +2,7 @@
 
 namespace vexil {
 
-/// Puts the ellipsoid emitter, the animator and the renderer on the class list. The player has no use for the mesh
-/// emitter and the collider.
+/// Puts the ellipsoid emitter, the animator and the renderer on the class list.
 void UseParticleClasses();
 
 }  // namespace vexil

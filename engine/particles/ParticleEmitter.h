@@ -98,7 +98,7 @@ private:
 
     ParticleArray m_Particles;
     PrivateParticleInfo m_Info;
-    // Timed emission stops at the sum of these, so that a script's burst does not put a fire out.
+    // Timed emission stops at the sum of these, so that a script's burst takes no room from it.
     size_t m_ReservedCount = 0;  ///< The most that the settings ever called for.
     size_t m_ScriptedCount = 0;  ///< The most that calls of `Emit` can have had alive.
     float m_EmissionRemainder = 0;

@@ -6,7 +6,6 @@
 #include "base/Log.h"
 #include "base/memory/TemporaryAllocator.h"
 #include "engine/animation/AnimationManager.h"
-#include "engine/assets/AssetsForCopies.h"
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/graphics/device/GfxDevice.h"
@@ -55,7 +54,6 @@ void BeginFrame() {
     GetVisibleNodePool().ReleaseInvisibleNodes();
     GetRenderBufferManager().GarbageCollect();
     TextMeshGenerator2::GarbageCollect();
-    DeleteUnusedAssetsForCopies();
 
     GetInputManager().ProcessInput();
 }

@@ -10,7 +10,9 @@
 namespace vexil {
 namespace {
 
-/// Holds for the named class and its subclasses. Rows go by name, so those of unregistered classes have no effect.
+// The two tables go by name, and also hold for classes that only a program with more filters or joints registers.
+
+/// Holds for the named class and its subclasses.
 struct Requirement {
     std::string_view component;
     ClassID required;

@@ -1,6 +1,5 @@
 #include "engine/graphics/material/Material.h"
 
-#include "engine/assets/AssetsForCopies.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/graphics/material/MaterialPropertyBlock.h"
 #include "engine/graphics/shader/properties/ShaderGlobals.h"
@@ -58,7 +57,6 @@ Material& Material::GetForCopiesOf(const Object& owner) {
     if (!m_ForCopies.GetIfLoaded()) {
         m_ForCopies = &GetInstantiatedMaterial(this, nullptr);
         m_ForCopies.GetIfLoaded()->SetName(GetName());
-        AddAssetForCopies(*m_ForCopies.GetIfLoaded());
     }
     return *m_ForCopies.GetIfLoaded();
 }

@@ -26,8 +26,8 @@ public:
     /// The hidden material of renderer slots that have none.
     static Material& GetInternalDefault();
     static Material& OrDefault(Material* material) { return material ? *material : GetInternalDefault(); }
-    /// `material` if it is already the private copy of `owner`, else a new such copy. Null is copied from the built-in
-    /// diffuse material.
+    /// `material` if it is already the private copy of `owner`, else a new such copy, which lasts until unused assets
+    /// are unloaded, as at each change of level. Null is copied from the built-in diffuse material.
     static Material& GetInstantiatedMaterial(Material* material, const Object* owner);
     /// What copies of `owner` begin with: this material, or if it is the private copy of `owner`, one with its present
     /// values, which all copies made before the next change share.

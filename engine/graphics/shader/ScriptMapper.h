@@ -21,8 +21,8 @@ public:
     void AddShader(PPtr<Shader> shader, std::string_view name) { m_Shaders.m_ObjectToName[shader] = name; }
     bool RemoveShader(const Shader& shader) { return m_Shaders.m_ObjectToName.erase(&shader) > 0; }
 
-    /// Loads the shader if need be. A game's own shader wins over a built-in one of the same name, and names that
-    /// shaders had in earlier versions still work.
+    /// Loads the shader if need be. A game's own shader wins over a built-in one of the same name. Shader texts
+    /// may also use the older names of common shaders (`kLegacyNames`).
     Shader* FindShader(std::string_view name) const;
 
 private:

@@ -4,7 +4,7 @@
 
 namespace vexil {
 
-/// A stack of slices, one image each. OpenGL ES 1.1 cannot sample it, and the player does not register the class.
+/// A stack of slices, one image each. OpenGL ES 1.1 cannot sample it.
 class Texture3D final : public Texture2D {
     VEXIL_CLASS(Texture3D, Texture2D)
 

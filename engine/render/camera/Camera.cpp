@@ -21,7 +21,7 @@ namespace {
 constexpr float kMinClipDistance = 0.01f;
 constexpr int32_t kLastRenderingPath = 2;
 
-/// Old data holds GL's clear mask in place of the flags.
+/// Cameras in data files may have GL's clear mask in place of the flags.
 Camera::ClearFlags FromGLClearMask(uint32_t mask) {
     constexpr uint32_t kDepthBit = 0x100, kColorBit = 0x4000;
     switch (mask) {

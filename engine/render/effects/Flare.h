@@ -27,7 +27,7 @@ struct FlareElement {
 };
 
 /// What a lens flare looks like: pictures from one texture, strung along the line from a light through the centre of
-/// the view. The player does not register the class.
+/// the view.
 class Flare final : public NamedObject {
     VEXIL_CLASS(Flare, NamedObject)
     VEXIL_DECLARE_TRANSFER()

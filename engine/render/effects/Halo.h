@@ -5,8 +5,6 @@
 #include "base/math/Color.h"
 #include "engine/render/camera/RenderLayer.h"
 
-// The player registers neither of these classes: its halos are those of lights.
-
 namespace vexil {
 
 /// A halo of a fixed colour and size. It is placed when it awakens and does not follow its transform.
@@ -28,7 +26,7 @@ private:
     std::optional<int> m_Handle;
 };
 
-/// Does nothing: every camera draws halos. Old data may still have one.
+/// Does nothing, as every camera draws halos.
 class HaloLayer final : public RenderLayer {
     VEXIL_CLASS(HaloLayer, RenderLayer)
 

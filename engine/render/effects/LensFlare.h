@@ -6,8 +6,7 @@
 
 namespace vexil {
 
-/// A lens flare without a light. It is placed when it awakens and does not follow its transform. The player does not
-/// register the class.
+/// A lens flare without a light. It is placed when it awakens and does not follow its transform.
 class LensFlare final : public Behaviour {
     VEXIL_CLASS(LensFlare, Behaviour)
     VEXIL_DECLARE_TRANSFER()

@@ -8,7 +8,7 @@ namespace vexil {
 class Camera;
 class Material;
 
-/// Gives the camera on the same game object another sky than the level's. The player does not register the class.
+/// Gives the camera on the same game object another sky than the level's.
 class Skybox final : public Behaviour {
     VEXIL_CLASS(Skybox, Behaviour)
     VEXIL_DECLARE_TRANSFER()

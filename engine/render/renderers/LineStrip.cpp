@@ -54,7 +54,7 @@ void BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std:
     const auto first = std::ranges::find_if(segments, [](const SeenSegment& segment) { return segment.length > 0; });
     if (first != segments.end()) std::fill(segments.begin(), first, SeenSegment(*first));
 
-    // A frame has a corner where it ends as anywhere else. That of a ring is where it began but for a rounded sine.
+    // A line that ends where it began, but for rounding, is closed, and has a corner there as anywhere else.
     constexpr float kRounding = 0.01f;  // Of the width.
     const bool isClosed = line.startWidth == line.endWidth &&
                           Magnitude(corners.front() - corners.back()) <= kRounding * std::abs(line.startWidth);

@@ -192,7 +192,7 @@ void SkinnedMeshRenderer::SkinNow(VertexChannelMask wanted) {
     if (!measures) return;
     m_BoundsScale = transform->GetLossyScale();
     if (!m_UpdateWhenOffscreen) {
-        // A copy may be taken of a figure that has just shrunk or lain down, so the pose it was modelled in counts too.
+        // The first pose may be smaller than those that follow, so the one that it was modelled in counts too.
         MinMaxBox box = m_LocalBounds.ToMinMax();
         box.Encapsulate(ScaleBounds(mesh->GetBounds(), m_BoundsScale).ToMinMax());
         m_LocalBounds = AABB::FromMinMaxBox(box);
@@ -215,7 +215,7 @@ AABB SkinnedMeshRenderer::GetLocalAABB() {
     if (!transform) return {};  // Damaged data may hold a renderer without a game object.
 
     const Vector3f scale = transform->GetLossyScale();
-    // What was measured while the figure was flat says nothing about its size.
+    // Bounds that were measured at a scale of 0 cannot be scaled up again.
     for (int axis = 0; axis < 3; ++axis) m_AreBoundsDirty |= m_BoundsScale[axis] == 0 && scale[axis] != 0;
     if (m_AreBoundsDirty) SkinNow(0);
 

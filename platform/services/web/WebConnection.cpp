@@ -22,7 +22,7 @@ constexpr long kReceiveBufferSize = 256 * 1024;
 /// After so much the rest waits for the next frame, however fast the server.
 constexpr size_t kTurnBudget = 1024 * 1024;
 constexpr long kMostIdleConnections = 8;
-/// Small servers forget who comes while they are busy. What is beyond this waits until others have ended.
+/// More at once would overrun a small server. The others wait until these have ended.
 constexpr int kMostTransfersPerHost = 8;
 
 /// Whether a server has packed its response, and not just named an encoding that is none, such as "UTF-8".

@@ -9,7 +9,6 @@
 #include "engine/render/renderers/IntermediateRenderer.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/lifetime/Cloning.h"
-#include "engine/scene/lifetime/Destruction.h"
 #include "engine/settings/QualitySettings.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/GraphicsFixture.h"
@@ -81,29 +80,6 @@ TEST_F(PlayerGraphics, ParticlesShowInTheFrameInWhichTheyAreEmitted) {
     EXPECT_EQ(RenderCentre(), kBlue);
     emitter.SetEmit(true);
     EXPECT_EQ(RenderCentre(), kRed);
-}
-
-TEST_F(PlayerGraphics, CopiesOfWhatKeepsChangingLeaveNothingBehind) {
-    ASSERT_TRUE(Start());
-    Shader& shader = CreateObject<Shader>();
-    shader.SetScriptText(
-        "Shader \"\" { Properties { _Paint (\"\", Color) = (1,1,1,1) } SubShader { Pass { Color [_Paint] } } }");
-    ShowOnQuad(Material::CreateMaterial(shader));
-    GameObject& sword = Named("hero/sword");
-    Material& paint = sword.FindComponent<MeshRenderer>()->GetAndAssignInstantiatedMaterial(0);
-    Mesh& shape = sword.FindComponent<MeshFilter>()->GetInstantiatedMesh();
-    paint.SetColor(FastPropertyName("_Paint"), {0, 0, 1, 1});
-    CloneObjectNamed(sword);
-
-    for (int copies = 0; copies < 300; ++copies) {
-        paint.SetColor(FastPropertyName("_Paint"), {1, 0, 0, 1});
-        shape.Clear();
-        DestroyObjectWithChecks(CloneObjectNamed(sword));
-        RunFrame();
-    }
-    EXPECT_LT(Object::FindInstanceIDsOfClass(ClassID::kMaterial).size(), 100u);
-    EXPECT_LT(Object::FindInstanceIDsOfClass(ClassID::kMesh).size(), 100u);
-    EXPECT_EQ(RenderCentre(), kBlue) << "the copy that is still there";
 }
 
 TEST_F(PlayerGraphics, AKeptRendererLightAndHaloAreDrawnOnceInTheNextLevel) {

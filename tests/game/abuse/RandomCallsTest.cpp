@@ -5,7 +5,6 @@
 #include <map>
 
 #include "engine/object/GameManager.h"
-#include "engine/particles/WorldParticleCollider.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/colliders/Collider.h"
 #include "engine/scene/lifetime/Levels.h"
@@ -47,9 +46,6 @@ void ArmNewComponents(std::mt19937& random) {
         Object* component = id < 0 && random() % 8 == 0 ? Object::FindLoadedObject(id) : nullptr;
         if (auto* collider = ObjectCast<Collider>(component)) collider->SetTrigger(random() % 3 == 0);
         if (auto* joint = ObjectCast<Joint>(component)) joint->SetBreakForce(1);
-        if (auto* bouncer = ObjectCast<WorldParticleCollider>(component)) {
-            bouncer->GetSettings().sendCollisionMessage = true;
-        }
     }
 }
 

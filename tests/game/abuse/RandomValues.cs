@@ -29,12 +29,10 @@ public sealed class RandomValues
 
     static readonly string[] Components =
     {
-        "Animation", "AudioSource", "AudioListener", "AudioEchoFilter", "AudioReverbZone", "BoxCollider", "Camera",
-        "CapsuleCollider", "CharacterController", "ConstantForce", "EllipsoidParticleEmitter", "FlareLayer",
-        "GUILayer", "GUIText", "GUITexture", "Halo", "HingeJoint", "LensFlare", "Light", "LineRenderer",
-        "MeshCollider", "MeshFilter", "MeshParticleEmitter", "MeshRenderer", "NetworkView", "ParticleAnimator",
-        "ParticleRenderer", "Rigidbody", "HingeJoint", "SkinnedMeshRenderer", "Skybox", "SphereCollider", "TextMesh",
-        "TrailRenderer", "WorldParticleCollider",
+        "Animation", "AudioSource", "AudioListener", "BoxCollider", "Camera", "CharacterController", "ConstantForce",
+        "EllipsoidParticleEmitter", "FlareLayer", "GUILayer", "GUIText", "GUITexture", "HingeJoint", "Light",
+        "LineRenderer", "MeshCollider", "MeshFilter", "MeshRenderer", "NetworkView", "ParticleAnimator",
+        "ParticleRenderer", "Rigidbody", "SkinnedMeshRenderer", "SphereCollider", "TrailRenderer",
     };
 
     static readonly Type[] Types = typeof(GameObject).Assembly.GetExportedTypes();
