@@ -60,7 +60,8 @@ public class Lobby : MonoBehaviour
 
     private void OnFailedToConnect(int why)
     {
-        news = "Nobody is the host at " + address + ".";
+        const int full = 18;
+        news = (why == full ? "There is no more room at " : "Nobody is the host at ") + address + ".";
     }
 
     // Only the host hears this.

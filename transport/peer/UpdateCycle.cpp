@@ -145,7 +145,10 @@ void UpdateCycle::HandleDatagram(ReceivedDatagram& datagram) {
     }
 
     RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(datagram.sender);
-    if (!remote) return m_Farewells.Answer(m_State, *socket, bytes, datagram.sender);
+    if (!remote) {
+        m_Handshake.RefuseLatecomer(*socket, bytes, datagram.sender);
+        return m_Farewells.Answer(m_State, *socket, bytes, datagram.sender);
+    }
     ConnectedHandshake::TryAgreedKey(*remote, bytes);
     if (m_Handshake.IsStraggler(*remote, bytes)) return;
 

@@ -67,8 +67,12 @@ double CongestionControl::GetRate() const {
     }
     double gain = 1;
     if (m_Phase == Phase::Drain) gain = kDrainGain;
-    if (m_Phase == Phase::Probe) gain = kProbeGain / (1 - std::min(m_LossShare, kMaxLossToMakeUp));
+    if (m_Phase == Phase::Probe) gain = kProbeGain / GetArrivingShare();
     return std::max(gain * GetBandwidth(), kMinRate);
+}
+
+double CongestionControl::GetArrivingShare() const {
+    return 1 - std::min(m_LossShare, kMaxLossToMakeUp);
 }
 
 size_t CongestionControl::GetWindow() const {
@@ -76,7 +80,8 @@ size_t CongestionControl::GetWindow() const {
     if (m_IsSilent) return SaturatingCast<size_t>(least);
     if (m_Phase == Phase::Measure) return SaturatingCast<size_t>(std::max(GetBytesOnLink() / 2, least));
 
-    const double gain = IsStarting() || m_Phase == Phase::Probe ? kProbeWindowGain : 1;
+    // What is lost counts as under way too, until that is noticed.
+    const double gain = (IsStarting() || m_Phase == Phase::Probe ? kProbeWindowGain : 1) / GetArrivingShare();
     return SaturatingCast<size_t>(std::max(gain * GetBandwidth() * GetWindowTime(), least));
 }
 

@@ -68,6 +68,8 @@ private:
     };
 
     double GetRate() const;
+    /// Of what is sent while there is no queue.
+    double GetArrivingShare() const;
     size_t GetWindow() const;
     double GetWindowTime() const;
     double GetBytesOnLink() const { return GetBandwidth() * static_cast<double>(m_RoundTrip); }

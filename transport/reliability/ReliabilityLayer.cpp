@@ -168,6 +168,10 @@ void ReliabilityLayer::CullUnreliable(TimeUS now, TimeUS elapsed) {
 }
 
 void ReliabilityLayer::SendAcks(TimeUS now) {
+    if (!AreAcksWaiting()) return;
+    // Each number goes out twice. Else every lost ACK would look like lost datagrams, and have them sent again.
+    const DS_RangeList former = std::exchange(m_FormerAcks, m_Acks);
+    for (const auto [first, last] : former.GetRanges()) m_Acks.Insert(first, last - first + 1);
     while (AreAcksWaiting()) {
         const double rate = m_RemoteWantsArrivalRate ? m_Arrivals.GetArrivalRate() : 0;
         const DatagramHeader header{.isAck = true,

@@ -158,7 +158,7 @@ private:
 
     ArrivalMonitor m_Arrivals;
     MessageReceiver m_Receiver;
-    DS_RangeList m_Acks, m_Naks, m_IncomingRanges;
+    DS_RangeList m_Acks, m_FormerAcks, m_Naks, m_IncomingRanges;
     TimeUS m_RemoteSourceTime = 0;
     bool m_RemoteWantsArrivalRate = false;
     size_t m_IncomingBits = 0;  ///< Of the datagram being processed.

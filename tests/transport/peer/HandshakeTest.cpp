@@ -163,8 +163,7 @@ TEST_F(Handshake, AnotherPasswordMayBeTriedAtOnce) {
 
 TEST_F(Handshake, HoweverManyAskAtOnceTheLimitHoldsAndWhoeverIsAcceptedStaysIn) {
     network.link.faults.delay = 50;
-    for (const auto& [room, interval, refusal] :
-         {std::tuple{16, 0, ID_SERVER_FULL}, {16, 50, ID_SERVER_FULL}, {4, 50, ID_CONNECT_FAILED}}) {
+    for (const auto& [room, interval] : {std::pair{16, 0}, {16, 50}, {4, 0}, {4, 50}}) {
         TestPeer& host = network.AddPeer(room);
         host->SetIncomingConnectionLimit(4);
         std::vector<TestPeer*> clients;
@@ -172,12 +171,12 @@ TEST_F(Handshake, HoweverManyAskAtOnceTheLimitHoldsAndWhoeverIsAcceptedStaysIn) 
             clients.push_back(&network.AddPeer());
             (*clients.back())->Connect("127.0.0.1", host.Address().port);
         }
-        network.clock.Run(15'000);
+        network.clock.Run(2000);
 
         std::map<std::vector<int>, int> outcomes;
         for (TestPeer* client : clients) ++outcomes[client->TakeIds()];
         EXPECT_THAT(outcomes, ElementsAre(std::pair(std::vector<int>{ID_REQUEST_ACCEPTED}, 4),
-                                          std::pair(std::vector<int>{refusal}, 6)));
+                                          std::pair(std::vector<int>{ID_SERVER_FULL}, 6)));
         EXPECT_EQ(host.TakeIds(), std::vector<int>(4, ID_INCOMING_LINK));
     }
 }

@@ -134,6 +134,22 @@ bool ConnectedHandshake::BeginsConnection(BitStream& messages, ConnectMode mode)
     return false;
 }
 
+void ConnectedHandshake::RefuseLatecomer(const NetSocket& socket, ByteSpan datagram,
+                                         const SystemAddress& sender) const {
+    BitStream body(datagram);
+    DatagramHeader header;
+    if (m_State.HasIncomingCapacity() || !header.Read(body) || !header.isValid || header.isAck || header.isNak) return;
+
+    while (const std::optional<InternalPacket> packet = CreateInternalPacketFromBitStream(body)) {
+        const Payload message = m_State.inputLayer.Decode(Payload(packet->data));
+        if (message.size() < kPasswordOffset || message[0] != ID_CONNECTION_REQUEST) continue;
+        NetGUID requester;
+        BitStream(ByteSpan(message).subspan(kPasswordOffset - sizeof requester.value)).ReadGUID(requester);
+        m_State.SendDirect(socket, MakeRejection(ID_SERVER_FULL, requester), sender);
+        return;
+    }
+}
+
 void ConnectedHandshake::TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram) {
     if (remote.mode != ConnectMode::AwaitingEncryptedTraffic) return;
 

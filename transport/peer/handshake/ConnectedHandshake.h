@@ -30,6 +30,8 @@ public:
     /// Whether a datagram with messages is still from a former connection between the same two addresses. Its messages
     /// would be taken for those of this one, which have the same numbers.
     bool IsStraggler(RemoteSystemRecord& remote, ByteSpan datagram);
+    /// Tells a requester whose record has since gone to others that there is no more room.
+    void RefuseLatecomer(const NetSocket& socket, ByteSpan datagram, const SystemAddress& sender) const;
     /// Admits the requester, and switches our encryption on, if this is the first datagram under the agreed key.
     static void TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram);
 
