@@ -1,24 +1,9 @@
-using System.Collections;
 using System.Runtime.CompilerServices;
 using VexilEngine;
 
-/// The base of tests that play a sample. Points are in pixels from the lower left of a screen of 480 x 320, and scripts
-/// see touches and keys in the next frame. The mouse is a finger.
+/// The base of tests that play a sample. Its screen has 480 x 320 pixels, and the mouse is a finger.
 public abstract class SampleTest : AppTest
 {
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    protected static extern void Press(int finger, float x, float y);
-
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    protected static extern void Move(int finger, float x, float y);
-
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    protected static extern void Release(int finger);
-
-    /// `key` is named as in the key map.
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    protected static extern void SetKey(string key, bool down);
-
     /// All texts on the screen, by `OnGUI` and of each `GUIText`, a line for each.
     [MethodImpl(MethodImplOptions.InternalCall)]
     protected static extern string ReadScreen();
@@ -26,10 +11,6 @@ public abstract class SampleTest : AppTest
     /// Another number for each picture that it shows; 0 for none.
     [MethodImpl(MethodImplOptions.InternalCall)]
     protected static extern int HashPicture(Renderer renderer);
-
-    /// Saves the next frame as `name`.png if SAMPLE_PICTURES names a folder.
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    protected static extern void Photograph(string name);
 
     /// Puts a text on the web, on this machine, and answers its address. The rest of the web is out of reach.
     [MethodImpl(MethodImplOptions.InternalCall)]
@@ -49,16 +30,5 @@ public abstract class SampleTest : AppTest
     {
         Vector3 point = Camera.main.WorldToScreenPoint(place);
         return point.z > 0 && new Rect(0, 0, Screen.width, Screen.height).Contains(point);
-    }
-
-    protected Coroutine Tap(float x, float y) => StartCoroutine(TapAt(x, y));
-
-    private IEnumerator TapAt(float x, float y)
-    {
-        const int Finger = 9;
-        Press(Finger, x, y);
-        yield return Frames(2);
-        Release(Finger);
-        yield return Frames(2);
     }
 }

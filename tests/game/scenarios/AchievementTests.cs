@@ -83,7 +83,7 @@ public class AchievementTests : StageTest
         CheckAwards(Joyrider, LongRide, LastStand, Demolition);
         GUIText announcement = Find<TPScoreReporter>().resultText;
         Check.Equal("Demolition!", announcement.text);
-        TestHost.Photograph("demolition");
+        Photograph("demolition");
         yield return Until(() => announcement.text == "", 4, "the announcement goes");
     }
 

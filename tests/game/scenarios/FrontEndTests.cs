@@ -11,7 +11,7 @@ public class FrontEndTests : MenuTest
         TestHost.MoveCursor(100, 100);
         yield return Seconds(0.5f);
         Check.Equal(TPPictures.Plain, Find<TPFadeTransition>().screenPicture.color, "the splash, moved over");
-        TestHost.Photograph("splash");
+        Photograph("splash");
         yield return MainPage();
         yield return Choose(Menu.playButton, "play-page");
         Check.True(Menu.continueButton.picture.color.a < Menu.newGameButton.picture.color.a, "CONTINUE is dimmed");
@@ -25,21 +25,21 @@ public class FrontEndTests : MenuTest
         yield return Level(TPLevels.Stage);
         Check.Near(2, Time.time - start, 0.2f, "time to read the waiting picture");
         yield return Seconds(1);
-        TestHost.Photograph("title-card");
+        Photograph("title-card");
         yield return Tap(Find<TPGuiEffect>().card);
         yield return Seconds(3);
 
         TPGameState.score = 1234;
         yield return Tap(Hud.pauseButton);
         yield return Frames(30);
-        TestHost.Photograph("pause");
+        Photograph("pause");
         yield return Tap(Find<TPOptionsMenu>().saveQuitButton.picture);
         yield return MainPage();
         yield return Choose(Menu.playButton);
         yield return Choose(Menu.continueButton);
         yield return Level(TPLevels.Stage);
         yield return Frames(10);
-        TestHost.Photograph("countdown");
+        Photograph("countdown");
         yield return Until(() => !TPGameState.resuming, 5, "play goes on");
         Check.Equal(TPGameMode.Normal, TPFrontEndMenu.gameMode, "the difficulty");
         Check.Equal("1234", Hud.scoreText.text, "the score");
@@ -48,10 +48,10 @@ public class FrontEndTests : MenuTest
         Place(TPStageDirector.mites, Hero.position + Ahead(15));
         yield return Until(() => !TPGameState.playing, 3, "the game ends");
         yield return Seconds(1);
-        TestHost.Photograph("game-over");
+        Photograph("game-over");
         yield return Until(() => Find<TPRecordPanel>().marker.enabled, 12, "the record is stamped");
         yield return Seconds(1.5f);
-        TestHost.Photograph("results");
+        Photograph("results");
         yield return Tap(Find<TPTitleScreen>().frontEndButton.picture);
         yield return MainPage();
         Check.True(!TPGameState.HasSuspendedGame, "the finished game cannot be continued");
@@ -75,7 +75,7 @@ public class FrontEndTests : MenuTest
     public IEnumerator OptionsAreStoredAndTheSliderStaysInRange()
     {
         yield return MainPage();
-        TestHost.Photograph("main-page");
+        Photograph("main-page");
         yield return Choose(Menu.optionsButton, "options-page");
         // All but the touch pads start with their first value.
         Func<string> values = () =>
@@ -90,10 +90,10 @@ public class FrontEndTests : MenuTest
 
         foreach (var stop in new[] { new Vector2(460, 1), new Vector2(202, 0), new Vector2(290, 3f / 9) })
         {
-            TestHost.Press(0, stop.x, 160);
+            Press(0, stop.x, 160);
             yield return Frames(2);
             Check.True(Menu.settings.slider.levelBubble.pixelInset.xMax <= 480, "the badge is on the screen");
-            TestHost.Release(0);
+            Release(0);
             yield return Frames(2);
             Check.Near(stop.y, TPGameState.volume, 1e-6f, "the volume at x = " + stop.x);
             Check.False(Menu.settings.slider.levelBubble.enabled, "the badge stays behind");
@@ -164,11 +164,11 @@ public class FrontEndTests : MenuTest
         // Down brings the card above, and too short a swipe brings none.
         foreach (var swipe in new[] { new Vector2(2, 2), new Vector2(-3, 1), new Vector2(-30, 3), new Vector2(30, 1) })
         {
-            TestHost.Press(0, 100, 210);
+            Press(0, 100, 210);
             yield return Frames(2);
-            TestHost.Move(0, 100, 210 + swipe.x);
+            Move(0, 100, 210 + swipe.x);
             yield return Frames(2);
-            TestHost.Release(0);
+            Release(0);
             yield return Seconds(2.5f);
             string best = (9945 * (int)swipe.y).ToString();
             Check.Equal(best, Menu.recordTable.rowTexts[0].text, "after a swipe of " + swipe.x);
@@ -178,9 +178,9 @@ public class FrontEndTests : MenuTest
         // Of the card behind, only an edge is seen.
         Rect front = Menu.recordCards[0].picture.pixelInset;
         Rect other = Menu.recordCards[2].picture.pixelInset;
-        TestHost.Press(0, other.x + other.width / 2, other.y > front.y ? other.yMax - 4 : other.yMin + 4);
+        Press(0, other.x + other.width / 2, other.y > front.y ? other.yMax - 4 : other.yMin + 4);
         yield return Frames(2);
-        TestHost.Release(0);
+        Release(0);
         yield return Seconds(2.5f);
         Check.Equal("29835", Menu.recordTable.rowTexts[0].text, "after a click on another card");
 

@@ -3,7 +3,7 @@ using VexilEngine;
 using static TPStageDirector;
 
 /// Puts everything that the stage can show on the screen, and checks that each picture has its subjects in it. With
-/// HALVANE_PICTURES set, it leaves the pictures to look at; "shooting" and "walker" are those of the README, at
+/// VEXIL_TEST_PICTURES set, it leaves the pictures to look at; "shooting" and "walker" are those of the README, at
 /// VEXIL_SHARPNESS=3.
 public class Gallery : StageTest
 {
@@ -132,7 +132,7 @@ public class Gallery : StageTest
     IEnumerator TakePicture(string title, float delay, Component[] subjects)
     {
         yield return Seconds(delay);
-        TestHost.Photograph(title);
+        Photograph(title);
         yield return null;
         foreach (Component subject in subjects)
         {

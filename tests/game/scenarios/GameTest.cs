@@ -1,5 +1,4 @@
 using System;
-using System.Collections;
 using VexilEngine;
 
 /// The base of tests that play Halvane.
@@ -7,8 +6,6 @@ public abstract class GameTest : AppTest
 {
     /// A time scale for long waits in which nothing depends on the length of a frame.
     protected const float FastForward = 10;
-
-    const int TappingFinger = 0;
 
     public static Vector2 CentreOf(GUITexture picture)
     {
@@ -24,13 +21,5 @@ public abstract class GameTest : AppTest
         return Array.Find(TestHost.AllGameObjects(), owner => owner.GetComponent<T>() != null).GetComponent<T>();
     }
 
-    protected Coroutine Tap(GUITexture picture) => StartCoroutine(TapAt(CentreOf(picture)));
-
-    IEnumerator TapAt(Vector2 point)
-    {
-        TestHost.Press(TappingFinger, point.x, point.y);
-        yield return Frames(2);
-        TestHost.Release(TappingFinger);
-        yield return Frames(2);
-    }
+    protected Coroutine Tap(GUITexture picture) => Tap(CentreOf(picture).x, CentreOf(picture).y);
 }

@@ -126,11 +126,11 @@ public class KeyboardTests : MenuTest
         TPHud.ShowMarker();
         foreach (string key in new[] { "Escape", "F" })
         {
-            TestHost.SetKey("Space", true);
+            SetKey("Space", true);
             yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
             yield return Type(key);
             Check.True(TPGameState.paused, key + " stops the game");
-            TestHost.SetKey("Space", false);
+            SetKey("Space", false);
             yield return Frames(26);
             yield return Type(key);
             yield return Until(() => !TPGameState.paused, 3, "play goes on");
@@ -152,10 +152,10 @@ public class KeyboardTests : MenuTest
         Check.Equal(4, TPGameState.dropCount, "cogs, after a turret and a skimmer");
 
         // One that fires, where the panel will have its volume.
-        TestHost.Press(3, 205, Find<TPOptionsMenu>().settings.slider.track.picture.pixelInset.y + 10);
+        Press(3, 205, Find<TPOptionsMenu>().settings.slider.track.picture.pixelInset.y + 10);
         yield return Type("Escape");
         yield return Frames(26);
-        TestHost.Release(3);
+        Release(3);
         yield return Type(PlayKeys);
         yield return Type(ShopKeys);
         Check.True(Find<TPOptionsMenu>().enabled && TPGameState.volume == 0.5f, "the pause panel is as it was");
@@ -251,9 +251,9 @@ public class KeyboardTests : MenuTest
         foreach (bool down in new[] { true, false })
         {
             foreach (string key in PlayKeys)
-                TestHost.SetKey(key, down);
+                SetKey(key, down);
             foreach (string key in ShopKeys)
-                TestHost.SetKey(key, down);
+                SetKey(key, down);
             yield return Frames(3);
         }
         yield return Seconds(1);
@@ -266,9 +266,9 @@ public class KeyboardTests : MenuTest
     {
         foreach (string key in keys)
         {
-            TestHost.SetKey(key, true);
+            SetKey(key, true);
             yield return Frames(3);
-            TestHost.SetKey(key, false);
+            SetKey(key, false);
             yield return Frames(10);
         }
     }

@@ -31,13 +31,13 @@ public class LessonTests : MenuTest
                            "the lesson that was left still looks pressed");
                 yield return Tap(Lessons.lessonItems[lesson].picture);
                 yield return Frames(6);
-                TestHost.Photograph("lesson-menu");
+                Photograph("lesson-menu");
             }
             yield return Click(Lessons.goButton.picture);
             yield return Until(() => Lessons.lessonPages[lesson].enabled, 2, "the lesson starts");
             Check.Equal(TPWeapon.Twin, TPGameState.weaponLevel, "his weapon");
             yield return Seconds(1);
-            TestHost.Photograph("lesson-" + (lesson + 1));
+            Photograph("lesson-" + (lesson + 1));
             Check.Equal(cards[lesson], Lessons.messagePanel.texture.name, "the card");
             Check.Equal("TutorialMusic", Music());
             Check.False(Lessons.messagePanel.HitTest(CentreOf(Hud.modeCycleButton)), "the card hides the button");

@@ -37,7 +37,7 @@ public abstract class MenuTest : StageTest
         for (float time = 0; time < PageTime && Application.loadedLevelName == level; time += FrameTime)
             yield return null;
         if (page != null)
-            TestHost.Photograph(page);
+            Photograph(page);
         yield return Frames(2);
     }
 }

@@ -21,7 +21,7 @@ public class ShopTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         yield return Board(TPOffer.Skimmer);
         Vector2 button = CentreOf(Hud.boostButton);
-        TestHost.Press(3, button.x, button.y);
+        Press(3, button.x, button.y);
         yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
         Check.Equal(435, TPGameState.speed, "the kick");
         Check.Near(108 - 1.8f, TPGameState.boostCharge, 0.01f, "the gauge after one pass");
@@ -36,7 +36,7 @@ public class ShopTests : StageTest
         yield return Until(() => TPGameState.boostCharge != charge, 0.2f, "the gauge refills");
         Check.Near(charge + 0.6f, TPGameState.boostCharge, 0.01f, "a step of the refill");
 
-        TestHost.Release(3);
+        Release(3);
         yield return Frames(2);
         yield return Tap(Hud.boostButton);
         Check.True(TPGameState.boostCharge < charge && TPGameState.speed < 50, "a new press boosts, then brakes");
@@ -55,13 +55,13 @@ public class ShopTests : StageTest
         yield return Board(TPOffer.Skimmer);
         Vector2 button = CentreOf(Hud.boostButton);
         TPGameState.boostCharge = 1;
-        TestHost.Press(3, button.x, button.y);
+        Press(3, button.x, button.y);
         yield return Until(() => TPGameState.boostCharge > 2, 2, "the gauge runs dry and refills");
-        TestHost.Release(3);
+        Release(3);
         yield return Frames(2);
-        TestHost.Press(3, 240, 200);
+        Press(3, 240, 200);
         yield return Frames(2);
-        TestHost.Move(3, button.x, button.y);
+        Move(3, button.x, button.y);
         yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
     }
 
@@ -93,7 +93,7 @@ public class ShopTests : StageTest
         moveThumb.Push(Vector3.right);
         yield return Seconds(0.5f);
         Vector2 button = CentreOf(Hud.boostButton);
-        TestHost.Press(3, button.x, button.y);
+        Press(3, button.x, button.y);
         yield return Throughout(() => target.position.x <= 575.1f, 3, "it boosts along the wall");
         Check.True(target.position.x > 570, "it has reached the wall");
         Place(mites, target.position);
@@ -102,7 +102,7 @@ public class ShopTests : StageTest
         TPEnemy hopper = Place(hoppers, target.position);
         yield return Frames(3);
         Check.Equal(0, hopper.HitPoints, "the hopper that it has rammed");
-        TestHost.Release(3);
+        Release(3);
         yield return Frames(2);
         moveThumb.Lift();
 
@@ -202,7 +202,7 @@ public class ShopTests : StageTest
         TPGameState.dropCount = 5;
         Hud.shop.enabled = true;
         yield return Frames(12);
-        TestHost.Photograph("shop-in-the-walker");
+        Photograph("shop-in-the-walker");
         Check.True(CentreOf(gauge).y > Screen.height, "the beam's gauge is out of the way");
         yield return Tap(((TPPopupWindow)Hud.shop).skimmerButton);
         Check.Equal(5, TPGameState.dropCount, "cogs");

@@ -29,7 +29,7 @@ public class SoundTests : MenuTest
         Check.True(TestHost.HeardPeak() > 0.03f, "the tune is heard");
         Check.True(Find<TPSoundBank>().audio.loop, "it goes round");
 
-        TestHost.Press(3, 205, CentreOf(Menu.settings.slider.track.picture).y);
+        Press(3, 205, CentreOf(Menu.settings.slider.track.picture).y);
         yield return Frames(5);
         yield return Hear();
         Check.Equal(0f, TestHost.HeardPeak(), "the tune at volume 0");
@@ -68,9 +68,9 @@ public class SoundTests : MenuTest
         yield return Tap(Hud.pauseButton);
         yield return Frames(26);
         var panel = Find<TPOptionsMenu>();
-        TestHost.Press(3, 205, CentreOf(panel.settings.slider.track.picture).y);
+        Press(3, 205, CentreOf(panel.settings.slider.track.picture).y);
         yield return Frames(2);
-        TestHost.Release(3);
+        Release(3);
         yield return Frames(5);
 
         TestHost.Listen();

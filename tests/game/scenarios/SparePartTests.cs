@@ -136,16 +136,16 @@ public partial class SparePartTests : MenuTest
     {
         var input = Spawn<TPTouchInput>();
         input.Locked = true;
-        TestHost.Press(0, 100, 100);
+        Press(0, 100, 100);
         yield return Frames(2);
         input.Locked = false;
         yield return Frames(2);
         Check.False(input.FindTouch(point => true).HasValue, "the held finger counts");
 
-        TestHost.Release(0);
+        Release(0);
         yield return Frames(3);
-        TestHost.Press(0, 100, 100);
-        TestHost.Press(1, 300, 100);
+        Press(0, 100, 100);
+        Press(1, 300, 100);
         yield return Frames(2);
         Check.Near(300, input.FindTouch(point => point.x > 200).Value.position.x, 1);
         Check.True(!input.Locked && input.GetSlot(1).HasValue && !input.GetSlot(2).HasValue, "the slots by finger");

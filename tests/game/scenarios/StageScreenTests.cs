@@ -8,25 +8,25 @@ public class StageScreenTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         Vector2 centre = CentreOf(Hud.movePad.knob);
-        TestHost.Press(1, centre.x, centre.y);
+        Press(1, centre.x, centre.y);
         foreach (var reach in new[] { new Vector2(34, 34), new Vector2(36, 30), new Vector2(120, 30) })
         {
             yield return Frames(2);
-            TestHost.Move(1, centre.x, centre.y + reach.x);
+            Move(1, centre.x, centre.y + reach.x);
             yield return Frames(2);
             Check.Near(reach.y, CentreOf(Hud.movePad.knob).y - centre.y, 0.5f, "the knob, for a finger at " + reach.x);
         }
 
         Vector2 dome = CentreOf(Hud.itemButtonA), flare = CentreOf(Hud.itemSlotB);
-        TestHost.Press(2, dome.x, dome.y);
+        Press(2, dome.x, dome.y);
         yield return Frames(2);
-        TestHost.Move(2, flare.x, flare.y);
+        Move(2, flare.x, flare.y);
         yield return Frames(2);
-        TestHost.Release(2);
+        Release(2);
         yield return Frames(2);
         Check.False(TPHud.itemABusy || TPHud.itemBBusy, "an item is thrown");
         Check.True(TPGameState.padAActive, "the pad is still held");
-        TestHost.Release(1);
+        Release(1);
         yield return Frames(2);
         Check.Near(0, CentreOf(Hud.movePad.knob).y - centre.y, 0.5f, "the knob, once it is let go");
     }
@@ -100,7 +100,7 @@ public class StageScreenTests : StageTest
         yield return Seconds(1);
         yield return Tap(Hud.markerButton.picture);
         yield return Frames(12);
-        TestHost.Photograph("shop");
+        Photograph("shop");
         Check.Equal(new Rect(60, 60, 128, 128), shop.turretButton.pixelInset, "the turret's place");
         Check.Equal(new Rect(300, 60, 128, 128), shop.walkerButton.pixelInset, "the walker's place");
         Check.Equal(new Rect(175, 130, 128, 128), shop.skimmerButton.pixelInset, "the skimmer's place");
@@ -197,9 +197,9 @@ public class StageScreenTests : StageTest
         TPHud.ShowWeapon(TPWeapon.Lob);
         Check.False(Find<TPRecordPanel>().scoreText.enabled, "the results' score lies on that of the display");
         TPPlayer.instance.EndGameByGauge();
-        TestHost.Press(2, pad.x, pad.y - 20);
+        Press(2, pad.x, pad.y - 20);
         yield return Frames(3);
-        TestHost.Release(2);
+        Release(2);
         yield return Seconds(1);
         Check.Equal(TPLevels.Stage, Application.loadedLevelName, "the level after a shot");
         Check.True(Find<TPRecordPanel>().scoreText.enabled, "a score that ranks nowhere is told");
@@ -223,10 +223,10 @@ public class StageScreenTests : StageTest
     public IEnumerator AFingerThatStraysOntoTheOtherPadLetsGoOfBoth()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TestHost.Press(3, 240, 200);
+        Press(3, 240, 200);
         moveThumb.Push(Vector3.right);
         yield return Frames(2);
-        TestHost.Move(1, CentreOf(Hud.firePad.zone).x, CentreOf(Hud.firePad.zone).y);
+        Move(1, CentreOf(Hud.firePad.zone).x, CentreOf(Hud.firePad.zone).y);
         yield return Frames(2);
         moveThumb.Lift();
         yield return Frames(2);

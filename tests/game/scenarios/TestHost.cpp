@@ -2,7 +2,6 @@
 
 #include <SDL.h>
 #include <gtest/gtest.h>
-#include <mono/metadata/loader.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -25,8 +24,8 @@
 #include "platform/storage/PreferenceStore.h"
 #include "platform/storage/UserFolders.h"
 #include "platform/window/Window.h"
+#include "tests/support/AppTestEngine.h"
 #include "tests/support/ScriptTests.h"
-#include "tests/support/TestApp.h"
 #include "tests/support/TestSounds.h"
 
 namespace vexil {
@@ -34,66 +33,33 @@ namespace {
 
 std::string g_OpenedAddress;
 
-/// Filling pixels is most of a scenario's cost, so Mesa is told to leave that out unless the pictures matter. The
-/// engine culls, sorts and draws as ever. (Mesa's null driver would be cheaper still, but it writes into vertex
-/// arrays.)
-struct NoPixels {
-    NoPixels() {
-        const std::string_view suite = testing::UnitTest::GetInstance()->current_test_info()->test_suite_name();
-        if (suite == "Gallery" || std::getenv("HALVANE_PICTURES")) return;
-        setenv("LP_NO_RAST", "true", true);
-        setenv("LP_NUM_THREADS", "0", true);  // They would have nothing to do.
-    }
-
-    ~NoPixels() {
-        unsetenv("LP_NO_RAST");
-        unsetenv("LP_NUM_THREADS");
-    }
-};
+bool IsGallery() {
+    return std::string_view(testing::UnitTest::GetInstance()->current_test_info()->test_suite_name()) == "Gallery";
+}
 
 class TestHost {
 public:
     TestHost() {
         s_Current = this;
-        // Every run plays the same game, unless HALVANE_SEED asks for another.
-        const char* seed = std::getenv("HALVANE_SEED");
-        GetScriptRandom().SetSeed(seed ? std::atoi(seed) : 1);
-        Bind<Press>("Press");
-        Bind<Move>("Move");
-        Bind<Release>("Release");
-        Bind<SetKey>("SetKey");
-        Bind<SetMouseButton>("SetMouseButton");
-        Bind<MoveCursor>("MoveCursor");
-        Bind<Listen>("Listen");
-        Bind<HeardEnergy>("HeardEnergy");
-        Bind<HeardPeak>("HeardPeak");
-        Bind<SubmittedScores>("SubmittedScores");
-        Bind<UnlockedAchievements>("UnlockedAchievements");
-        Bind<OpenedAddress>("OpenedAddress");
-        Bind<GoOffline>("GoOffline");
-        Bind<IsPlaying>("IsPlaying");
-        Bind<AllGameObjects>("AllGameObjects");
-        Bind<OnlyCull>("OnlyCull");
-        Bind<Photograph>("Photograph");
+        if (const char* seed = std::getenv("HALVANE_SEED")) GetScriptRandom().SetSeed(std::atoi(seed));
+        InternalCalls calls("TestHost", "");
+        calls.Add<SetMouseButton>("SetMouseButton");
+        calls.Add<MoveCursor>("MoveCursor");
+        calls.Add<Listen>("Listen");
+        calls.Add<HeardEnergy>("HeardEnergy");
+        calls.Add<HeardPeak>("HeardPeak");
+        calls.Add<SubmittedScores>("SubmittedScores");
+        calls.Add<UnlockedAchievements>("UnlockedAchievements");
+        calls.Add<OpenedAddress>("OpenedAddress");
+        calls.Add<GoOffline>("GoOffline");
+        calls.Add<IsPlaying>("IsPlaying");
+        calls.Add<AllGameObjects>("AllGameObjects");
+        calls.Add<OnlyCull>("OnlyCull");
     }
 
-    void RunFrames(int count) {
-        m_App.RunFrames(count);
-        if (!m_PicturePath.empty()) m_App.SavePicture(std::exchange(m_PicturePath, {}));
-    }
+    void RunFrames(int count) { m_Engine.RunFrames(count); }
 
 private:
-    template <auto Body>
-    static void Bind(const std::string& name) {
-        const auto call = &Signature<decltype(Body)>::template Call<Body>;
-        mono_add_internal_call(("TestHost::" + name).c_str(), reinterpret_cast<const void*>(call));
-    }
-
-    static void Press(int finger, float x, float y) { s_Current->m_App.Press(finger, {x, y}); }
-    static void Move(int finger, float x, float y) { s_Current->m_App.Move(finger, {x, y}); }
-    static void Release(int finger) { s_Current->m_App.Release(finger); }
-    static void SetKey(const std::string& key, bool down) { s_Current->m_App.SetKey(key.c_str(), down); }
-
     static void SetMouseButton(bool left, float x, float y, bool down) {
         const Vector2f point = ToWindow(x, y);
         SDL_Event event{};
@@ -101,7 +67,7 @@ private:
                         .button = static_cast<uint8_t>(left ? SDL_BUTTON_LEFT : SDL_BUTTON_RIGHT),
                         .x = static_cast<int32_t>(point.x),
                         .y = static_cast<int32_t>(point.y)};
-        s_Current->m_App.GetController().HandleEvent(event);
+        s_Current->m_Engine.GetApp().GetController().HandleEvent(event);
     }
 
     static void MoveCursor(float x, float y) {
@@ -109,7 +75,7 @@ private:
         SDL_Event event{};
         event.motion = {
             .type = SDL_MOUSEMOTION, .x = static_cast<int32_t>(point.x), .y = static_cast<int32_t>(point.y)};
-        s_Current->m_App.GetController().HandleEvent(event);
+        s_Current->m_Engine.GetApp().GetController().HandleEvent(event);
     }
 
     static Vector2f ToWindow(float x, float y) {
@@ -167,18 +133,10 @@ private:
         camera.SetReplacementShader(anyShader, "NoShaderHasThisTag");
     }
 
-    static void Photograph(const std::string& name) {
-        if (const char* folder = std::getenv("HALVANE_PICTURES")) {
-            s_Current->m_PicturePath = AppendPathName(folder, name + ".png");
-        }
-    }
-
     static inline TestHost* s_Current = nullptr;
 
     Recording m_Heard;  ///< Outlives the mixer.
-    NoPixels m_Driver;
-    TestApp m_App{HALVANE_BUNDLE};
-    std::string m_PicturePath;
+    AppTestEngine m_Engine{HALVANE_BUNDLE, /*looksAtPixels=*/IsGallery()};
 };
 
 const UseScriptTestEngine<TestHost> kEngine;

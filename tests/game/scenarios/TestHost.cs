@@ -1,22 +1,9 @@
 using System.Runtime.CompilerServices;
 using VexilEngine;
 
-/// The application under test. Touches are in pixels from the lower left, and scripts see them in the next frame.
+/// What only tests of Halvane do with the application. Points are in pixels from the lower left.
 public static class TestHost
 {
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    public static extern void Press(int finger, float x, float y);
-
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    public static extern void Move(int finger, float x, float y);
-
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    public static extern void Release(int finger);
-
-    /// `key` is named as in the key map.
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    public static extern void SetKey(string key, bool down);
-
     /// Works the left mouse button, or the right one, with the cursor at this point.
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern void SetMouseButton(bool left, float x, float y, bool down);
@@ -62,8 +49,4 @@ public static class TestHost
     /// From now on the camera draws nothing in the level, but objects still come into its view and leave it.
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern void OnlyCull(Camera camera);
-
-    /// Saves the next frame as `name`.png if HALVANE_PICTURES names a folder.
-    [MethodImpl(MethodImplOptions.InternalCall)]
-    public static extern void Photograph(string name);
 }

@@ -25,16 +25,16 @@ public sealed class Thumb
             centre = GameTest.CentreOf(findPad().zone);
         Vector3 offset = direction.OnGround().normalized * Reach;
         if (down)
-            TestHost.Move(finger, centre.x + offset.x, centre.y + offset.z);
+            AppTest.Move(finger, centre.x + offset.x, centre.y + offset.z);
         else
-            TestHost.Press(finger, centre.x + offset.x, centre.y + offset.z);
+            AppTest.Press(finger, centre.x + offset.x, centre.y + offset.z);
         down = true;
     }
 
     public void Lift()
     {
         if (down)
-            TestHost.Release(finger);
+            AppTest.Release(finger);
         down = false;
     }
 }

@@ -1,14 +1,37 @@
 using System;
 using System.Collections;
+using System.Runtime.CompilerServices;
 using VexilEngine;
 
-/// <summary>The base of tests that play a whole game, with its real levels, on a driven clock.</summary>
+/// <summary>
+/// The base of tests that play a whole game, with its real levels, on a driven clock. Points are in pixels from the lower
+/// left, and scripts see touches and keys in the next frame.
+/// </summary>
 public abstract class AppTest : ScriptTest
 {
     public const float FrameTime = 1f / 30;
 
     /// <summary>The game time that the last `Until` took.</summary>
     protected float waited;
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Press(int finger, float x, float y);
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Move(int finger, float x, float y);
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Release(int finger);
+
+    /// <summary>The key is named as in the key map.</summary>
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void SetKey(string key, bool down);
+
+    /// <summary>Saves the next frame as a PNG file of that name if VEXIL_TEST_PICTURES names a folder.</summary>
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Photograph(string name);
+
+    protected Coroutine Tap(float x, float y) => StartCoroutine(TapAt(x, y));
 
     protected static WaitForSeconds Seconds(float seconds) => new WaitForSeconds(seconds);
 
@@ -22,6 +45,15 @@ public abstract class AppTest : ScriptTest
     protected Coroutine Throughout(Func<bool> condition, float seconds, string what)
     {
         return StartCoroutine(Watch(condition, seconds, what));
+    }
+
+    private IEnumerator TapAt(float x, float y)
+    {
+        const int Finger = 9;
+        Press(Finger, x, y);
+        yield return Frames(2);
+        Release(Finger);
+        yield return Frames(2);
     }
 
     private IEnumerator Await(Func<bool> condition, float limit, string what)
