@@ -16,6 +16,9 @@ constexpr float kFeelerShare = 0.02f;
 /// Who gets on by less than this share of his way along a wall had better try otherwise.
 constexpr float kLeastAdvance = 0.5f;
 
+/// How steeply a slide leads away from what has come too near.
+constexpr float kLeaving = 0.01f;
+
 /// A stride that takes no stair for a slope, in radii of the capsule.
 constexpr float kShortStride = 0.25f;
 constexpr float kMostStrides = 16;
@@ -288,6 +291,8 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
             slide = crease * dot(path.direction, crease);
         }
         lastNormal = normal;
+        // A slide that was lifted brings the feet nearer to the lower edge of a wall that leans back.
+        if (contact->distance == 0) slide += normal * (kLeaving * slide.length());
         motion = slide * (path.length - advance);
     }
     return result;

@@ -44,8 +44,8 @@ public:
     /// Which of the three triangles that are remembered, one for each pass of a move, is tried first.
     enum class Slot { kUp, kSide, kDown };
 
-    /// A sweep passes through what it overlaps at the start, and rounding decides whether it overlaps a floor that it
-    /// stands on exactly. So the volume that is swept is smaller by this, and the difference is taken off the distance.
+    /// A sweep passes through what it overlaps at the start, and rounding decides whether it overlaps what it touches.
+    /// So the volume that is swept is smaller by this and starts as far back, and both are taken off the distance.
     static float getInset(const SweptVolume& volume);
 
     enum class Obstacles { kStatic, kShapes, kAll };  ///< The last with other controllers.

@@ -93,17 +93,17 @@ std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obsta
                                                    const SweepPath& path, uint32_t& firstTriangle,
                                                    std::span<const PhShape* const> passed) const {
     const float inset = getInset(volume);
-    const SweepPath longer{path.direction, path.length + inset};
+    const SweepPath longer{path.direction, path.length + 2 * inset};
+    const PhVec3d origin = cachedBox.center + path.direction * inset;
 
-    auto contact =
-        volume.isBox()
-            ? sweepRecords(obstacles, volume.asBox(cachedBox.center, inset), longer, firstTriangle, passed)
-            : sweepRecords(obstacles, volume.asCapsule(cachedBox.center, inset), longer, firstTriangle, passed);
+    auto contact = volume.isBox()
+                       ? sweepRecords(obstacles, volume.asBox(origin, inset), longer, firstTriangle, passed)
+                       : sweepRecords(obstacles, volume.asCapsule(origin, inset), longer, firstTriangle, passed);
     if (contact) {
         // A box has lost the inset on each of its axes.
         const float depth = volume.isBox() ? dot(absolute(contact->normal), PhVec3(inset)) : inset;
         const float approach = std::max(-dot(contact->normal, path.direction), kMinApproach);
-        contact->distance = std::max(contact->distance - depth / approach, 0.0f);
+        contact->distance = std::max(contact->distance - inset - depth / approach, 0.0f);
     }
     return contact;
 }

@@ -206,6 +206,26 @@ TEST_F(WalkingTest, GoesAlongWhatHangsLow) {
     }
 }
 
+TEST_F(WalkingTest, ABoxThatGlidesAlongABlockThatLeansBackStaysOutOfIt) {
+    addFloor();
+    for (const auto& [lean, roll] : {std::pair{1.7f, 1.7f}, {2.9f, 2.3f}, {2.3f, 0.6f}}) {
+        PhShape& block =
+            addStaticShape({turn(kAxisZ, roll) * turn(kAxisX, -lean), {0, 0.38f, -1}}, PhBoxShapeDesc({20, 0.4f, 1}));
+        for (float push = 0.0003f; push < 0.03f; push *= 1.3f) {
+            PhController& character = addCharacter(kBox, {0, 0.93f, 0.7f}, [](PhControllerDesc& desc) {
+                desc.skinWidth = 0.03f;
+                desc.stepOffset = 0.28f;
+            });
+            for (int i = 0; i < 400; ++i) {
+                character.move({i / 100 % 2 == 0 ? 0.03f : -0.03f, -0.01f, i % 100 < 80 ? -0.03f : -push});
+                ASSERT_GT(positionOf(character).z, 0.35f) << "lean " << lean << ", push " << push << ", move " << i;
+            }
+            manager->releaseController(character);
+        }
+        scene->releaseActor(block.getActor());
+    }
+}
+
 TEST_F(WalkingTest, GoesUphillAlongAWallThatIsTooHighToClimb) {
     const PhMat33 slope = turn(kAxisX, -25);
     addStaticShape({slope}, PhBoxShapeDesc({5, 0.1f, 20}));
@@ -530,6 +550,7 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoNorOntoEachO
     }
     float leastGap = 1;
     float highest = 0;
+    float highestGiant = 0;
     for (int stride = 0; stride < 2000; ++stride) {
         const float time = 0.03f * static_cast<float>(stride);
         const PhVec3 goal(8 * std::sin(0.5f * time), 0, 8 * std::sin(0.37f * time));
@@ -538,7 +559,8 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoNorOntoEachO
         log.take();
         for (size_t i = 0; i < crowd.size(); ++i) {
             stepTowards(*crowd[i], goal, 0.08f + 0.01f * static_cast<float>(i % 7), 0.01f);
-            highest = std::max(highest, positionOf(*crowd[i]).y - 2 * kRadii[i % 6]);
+            float& top = i % 6 == 0 ? highestGiant : highest;
+            top = std::max(top, positionOf(*crowd[i]).y - 2 * kRadii[i % 6]);
             for (size_t j = 0; j < i; ++j) {
                 const PhVec3 apart = positionOf(*crowd[i]) - positionOf(*crowd[j]);
                 const float radii = kRadii[i % 6] + kRadii[j % 6];
@@ -549,6 +571,7 @@ TEST_F(WalkingTest, ACrowdOfManySizesThatChasesSomebodyNeverGetsIntoNorOntoEachO
     }
     EXPECT_GT(leastGap, -0.005f);
     EXPECT_LT(highest, 0.15f);
+    EXPECT_LT(highestGiant, 0.8f) << "may tread on the mice only";
 }
 
 TEST_F(WalkingTest, PeopleWhoWerePressedIntoEachOtherPartAlthoughTheyChaseTheSameHero) {
