@@ -404,9 +404,10 @@ template <class T>
 bool Rigidbody::GoesAlong(const T& goal, Journey<T>& journey, int32_t part) {
     if (!m_IsKinematic) return false;
     if ((m_PartsToMove | m_PartsToShow) & part) return true;  // It was told where to go.
+    const CharacterController* walker = nullptr;
     const Transform* parent = part == kPositionChanged ? GetTransform().GetParent() : nullptr;
-    while (parent && !parent->FindComponent<CharacterController>()) parent = parent->GetParent();
-    if (!m_IsMovedByPhysics && !parent) return false;
+    for (; parent && !walker; parent = parent->GetParent()) walker = parent->FindComponent<CharacterController>();
+    if (!m_IsMovedByPhysics && (!walker || walker->WasPut())) return false;
     journey.Start(goal, m_IsMovedInStep);
     GetPhysicsManager().AddTravellingBody(m_JourneyNode);
     return true;

@@ -180,6 +180,10 @@ Vector3f CharacterController::GetRide() const {
     return parent->TransformPointByChain(m_Seat) - m_SettledCenter;
 }
 
+bool CharacterController::WasPut() const {
+    return !m_HasSettled || Magnitude(GetRide()) > kLongestRide;
+}
+
 void CharacterController::Follow() {
     if (!std::exchange(m_IsDue, false)) return;
     for (const Transform* above = FindComponent<Transform>()->GetParent(); above; above = above->GetParent()) {

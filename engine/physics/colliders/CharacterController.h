@@ -44,6 +44,9 @@ public:
     /// Puts the transform at a world position, whatever is in the way.
     void Teleport(const Vector3f& position);
 
+    /// Whether it is simply where its transform now is, and will not walk there.
+    bool WasPut() const;
+
     /// Where the last walk met something.
     ph::ControllerCollisionFlags GetCollisionFlags() const { return m_CollisionFlags; }
 

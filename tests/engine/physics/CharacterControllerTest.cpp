@@ -629,6 +629,36 @@ TEST_F(CharacterControllerTest, FlingsNothingWithItsHandsWhenItTurnsAbout) {
     }
 }
 
+TEST_F(CharacterControllerTest, FlingsNothingWithItsHandsWhenItIsPutElsewhere) {
+    const Thing hands = Add<BoxCollider>("Hands", {0, 0, 0}, Motion::kKinematic, &hero.transform);
+    static_cast<BoxCollider&>(hands.collider).SetSize({1.4f, 1, 1.4f});
+    const Thing ferry = Add("Ferry", {0, -5, 0}, Motion::kStatic);
+    const auto getFastestAfter = [&](const std::function<void()>& putElsewhere) {
+        engine.RunFrames(10, 1 / 60.0);
+        const float place = hero.transform.GetPosition().x;
+        const Thing crate = Add<BoxCollider>("Crate", {place - 1.2f, 0.5f, 0}, Motion::kDynamic);
+        engine.RunFrames(10, 1 / 60.0);
+        engine.steps.beforeUpdate = putElsewhere;
+        engine.RunFrames(1, 1 / 60.0);
+        engine.steps.beforeUpdate = {};
+        float fastest = 0;
+        for (int frame = 0; frame < 10; ++frame) {
+            engine.RunFrames(1, 1 / 60.0);
+            fastest = std::max(fastest, Magnitude(crate.body->GetVelocity()));
+        }
+        EXPECT_NEAR(hands.body->GetPosition().x, place - 9, 1e-3f);
+        return fastest;
+    };
+    EXPECT_LT(getFastestAfter([&] {
+                  hero.gameObject.DeactivateComponents();
+                  hero.transform.SetPosition({-9, 1.08f, 0});
+                  hero.gameObject.Activate();
+              }),
+              0.1f);
+    hero.transform.SetParent(&ferry.transform);
+    EXPECT_LT(getFastestAfter([&] { ferry.transform.SetPosition({-9, -5, 0}); }), 0.1f);
+}
+
 TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
     AddBlock({4, 0, 0}, {12, 0.1f, 4})
         .transform.SetRotation(AngleAxis(std::numbers::pi_v<float> / 6, Vector3f::kZAxis));
