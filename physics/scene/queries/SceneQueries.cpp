@@ -37,10 +37,13 @@ Spatial::PruningFilter pruningFilterOf(const PhQueryFilter& filter) {
     return {PhFlags<Spatial::PrunerSlot>::fromBits(static_cast<uint32_t>(filter.shapesType)), filter.groups};
 }
 
-bool checkDirection(const PhRay& ray) {
+bool checkRay(const PhRay& ray) {
     constexpr double kTolerance = 0.0001;
-    if (std::fabs(static_cast<double>(ray.dir.lengthSquared()) - 1) < kTolerance) return true;
-    PhFoundationReport(PhErrorCode::kInvalidParameter, "PhRay direction not valid: must be unit vector.");
+    const bool hasDirection = std::fabs(static_cast<double>(ray.dir.lengthSquared()) - 1) < kTolerance;
+    if (hasDirection && ray.orig.isFinite()) return true;
+    PhFoundationReport(PhErrorCode::kInvalidParameter, hasDirection
+                                                           ? "PhRay origin not valid: must be finite."
+                                                           : "PhRay direction not valid: must be unit vector.");
     return false;
 }
 
@@ -150,7 +153,7 @@ bool SceneQueries::isRayCandidate(const Shape& shape, const PhQueryFilter& filte
 }
 
 void SceneQueries::forEachRayHit(const RayQuery& query, FunctionRef<bool(Shape&, const PhRaycastHit&, float&)> visit) {
-    if (!checkDirection(query.ray)) return;
+    if (!checkRay(query.ray)) return;
     const std::lock_guard lock(mutex);
 
     const auto test = [&](Shape& shape, float& maxDistance) {

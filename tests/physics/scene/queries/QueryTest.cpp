@@ -47,14 +47,17 @@ TEST(Raycast, HitsEachShapeWhereGeometrySaysAndMissesFromInside) {
     }
 }
 
-TEST(Raycast, RefusesADirectionThatIsNotOfUnitLength) {
+TEST(Raycast, RefusesADirectionThatIsNotOfUnitLengthAndAnOriginThatIsNoPlace) {
     test::LoggingFoundation log;
     CoreWorld world;
     world.addGround();
     EXPECT_TRUE(world.scene->getQueries().raycastAnyShape({kAxisY, {0, -1.00004f, 0}}, 10, {}));
     EXPECT_FALSE(world.scene->getQueries().raycastAnyShape({kAxisY, {0, -1.0001f, 0}}, 10, {}));
-    EXPECT_THAT(log.take(), testing::ElementsAre(test::Report{PhErrorCode::kInvalidParameter,
-                                                              "PhRay direction not valid: must be unit vector."}));
+    EXPECT_FALSE(world.scene->getQueries().raycastAnyShape({{NAN, 1, 0}, -kAxisY}, 10, {}));
+    EXPECT_THAT(log.take(),
+                testing::ElementsAre(
+                    test::Report{PhErrorCode::kInvalidParameter, "PhRay direction not valid: must be unit vector."},
+                    test::Report{PhErrorCode::kInvalidParameter, "PhRay origin not valid: must be finite."}));
 }
 
 TEST(Queries, SeeChangesAtOnce) {
