@@ -26,22 +26,23 @@ uint32_t countStackingPasses(const SimIslandShape& island) {
     return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFall - kHarmlessFall) * kPassesPerFall)));
 }
 
-/// Towers of five crates and more that were built carelessly would sway for ever with no more passes than usual. A
-/// wall, whose bricks stand on two others each, leans the more the larger it is, and from some twenty rows on until it
-/// falls. In a heap, where all have more neighbours, these hold them up.
-uint32_t countTowerPasses(const SimIslandShape& island) {
-    if (!island.isLoosePile) return 0;
-    constexpr size_t kLeastHeight = 5;
-    constexpr size_t kMostPasses = 16;
-    constexpr size_t kBricksPerPass = 16;
+/// What sways in a pile has to pass from row to row, down and up again. With fewer passes, a tower that was built
+/// carelessly never comes to rest, and a high wall bends until it falls. The more others each crate rests on, the fewer
+/// it takes.
+uint32_t countPilePasses(const SimIslandShape& island) {
+    constexpr float kPassesPerRow = 2;
+    constexpr float kMostPasses = 16;  // Enough for 8 crates on each other, and for a pyramid of 33 rows.
     const auto bodyCount = static_cast<size_t>(std::ranges::count_if(island.bodies, &SimSolverBody::isMovable));
-    if (bodyCount < kLeastHeight || island.runCount >= 2 * bodyCount) return 0;
-    const bool isTower = 2 * island.runCount < 3 * bodyCount;
-    return static_cast<uint32_t>(isTower ? kMostPasses : std::min(kMostPasses, bodyCount / kBricksPerPass));
+    // Heaps have more neighbours, which hold them up.
+    if (!island.isLoosePile || island.runCount >= 2 * bodyCount) return 0;
+    // A tower has one contact for each crate. A wall has two, but for one crate in each row.
+    const auto rowCount = static_cast<float>(2 * bodyCount - island.runCount);
+    const float bearers = static_cast<float>(island.runCount) / static_cast<float>(bodyCount);
+    return static_cast<uint32_t>(std::min(kMostPasses, kPassesPerRow * rowCount / (bearers * bearers)));
 }
 
-/// What is light and holds a heavy body needs more passes than usual. The chain of a wrecking ball would else stretch,
-/// and the stone sink through the arm of a catapult, between its counterweight and its latch.
+/// In each pass, what is light takes up only as much of a load as it weighs itself. So it needs the more passes, the
+/// heavier a body is that a joint ties to it: with fewer, a chain stretches under its load.
 uint32_t countBurdenPasses(const SimIslandShape& island) {
     constexpr float kLightBurden = 4;
     constexpr float kPassesPerBurden = 4;
@@ -63,8 +64,8 @@ uint32_t countFramePasses(const SimIslandShape& island) {
         std::min((island.jointCount - bodyCount) * kPassesPerLoop, kMostRuns / island.runCount));
 }
 
-/// What is welded of several parts would bounce off the ground with fewer. What lies deep in something has passes of
-/// its own, and would push a gate out of its post for longer.
+/// What is welded of several parts meets a blow as one body only after that has passed through all of them. What lies
+/// deep in something is parted by passes of its own, and more would just push it harder against its joints.
 uint32_t countStruckPasses(const SimIslandShape& island) {
     constexpr uint32_t kPasses = 8;
     return island.isStruckArm ? kPasses : 0;
@@ -73,7 +74,7 @@ uint32_t countStruckPasses(const SimIslandShape& island) {
 }  // namespace
 
 uint32_t SimCountPasses(const SimIslandShape& island) {
-    return std::max({countStackingPasses(island), countTowerPasses(island), countBurdenPasses(island),
+    return std::max({countStackingPasses(island), countPilePasses(island), countBurdenPasses(island),
                      countFramePasses(island), countStruckPasses(island)});
 }
 
