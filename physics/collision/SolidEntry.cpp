@@ -135,8 +135,8 @@ private:
 
     const LowContact& deepest() const { return *std::ranges::min_element(contacts, {}, &LowContact::separation); }
 
-    /// Turns a normal along with the solid that turns less. A plate on a catapult's arm turns with that, and a board on
-    /// a roller does not.
+    /// Turns a normal along with the solid that turns less. The other one shows ever new sides, while the face by which
+    /// it has to leave stays the same on this one.
     PhVec3 carry(const PhVec3& normal, const Poses& from, const Poses& to) const {
         return to[steadier].rotate(from[steadier].inverseRotate(normal));
     }

@@ -117,7 +117,7 @@ bool TriangleMeshBuilder::importCleaned(const TriangleMeshCookDesc& desc) {
 
 void TriangleMeshBuilder::measure(const TriangleMeshCookDesc& desc) {
     measures = measureVertices(vertices);
-    // What the waves of a carpet seem to enclose mostly cancels out. By the rest, it would be flung away at a touch.
+    // An open mesh encloses no volume, so the box of its bounds stands in.
     std::optional<MeshMass> mass;
     if (const std::optional<SurfaceMass> solid = measureMass(vertices, triangles))
         mass = isOpen(vertices, triangles) ? massOfBox(measures.bounds) : solid->properties;

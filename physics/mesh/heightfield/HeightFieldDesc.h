@@ -33,7 +33,7 @@ struct PhHeightFieldDesc {
     PhHeightFieldFormat format = PhHeightFieldFormat::kSample16;
     uint32_t sampleStride = sizeof(PhHeightFieldSample);  ///< In bytes.
     const void* samples = nullptr;                        ///< Row by row.
-    float verticalExtent = 0;                             ///< Deprecated: the height at which the solid ends.
+    float verticalExtent = 0;                             ///< The height at which the solid ends. Prefer `thickness`.
     float thickness = 0;                                  ///< How far the solid reaches from the surface.
     float convexEdgeThreshold = 0;                        ///< A ridge must bend by more than this many height units.
     PhFlags<PhHeightFieldFlag> flags{};
