@@ -5,7 +5,8 @@
 
 namespace ph {
 
-/// Where a move met something.
+/// Where a move met something. Below may be a slope on which it slides: it stands if `onShapeHit` tells of a normal
+/// whose upward part is at least the slope limit.
 enum class ControllerCollisionFlag : uint32_t { kSides = 1, kAbove = 2, kBelow = 4 };
 using ControllerCollisionFlags = PhFlags<ControllerCollisionFlag>;
 

@@ -13,9 +13,6 @@ constexpr float kWallTolerance = CharacterSweeper::kNormalRounding;
 /// The radius of the ball that feels for the tread of a stair, as a share of the capsule's.
 constexpr float kFeelerShare = 0.02f;
 
-/// Who gets on by less than this share of his way along a wall had better try otherwise.
-constexpr float kLeastAdvance = 0.5f;
-
 /// How steeply a slide leads away from what has come too near.
 constexpr float kLeaving = 0.01f;
 
@@ -26,26 +23,6 @@ constexpr float kMostStrides = 16;
 /// The direction in which a blocked motion goes on, shortened to its share along the surface.
 PhVec3 slideResponse(const PhVec3& direction, const PhVec3& normal) {
     return direction - normal * dot(direction, normal);
-}
-
-enum class Rim { kNone, kOfTread, kOfRail };
-
-/// Whether a capsule that is let down by `fall` comes onto the rim of a surface that it could walk on. That of a tread
-/// is below its foot.
-Rim findRimBelow(TouchedGeometry& geometry, const SweptVolume& capsule, float fall, const WalkingRules& rules) {
-    const int up = capsule.upAxis;
-    const PhVec3 down = -PhVec3::unitAxis(up);
-    const auto rim = geometry.sweepAll(capsule, {down, fall + rules.skinWidth}, TouchedGeometry::Slot::kDown);
-    if (!rim) return Rim::kNone;
-
-    // The feeler starts clear of a tread that rises by 45 degrees, and gets down to one that falls by as much.
-    const float size = capsule.radius * kFeelerShare;
-    const PhVec3 inward = slideResponse(-rim->normal, down).unit();
-    const SweptVolume feeler{
-        .kind = capsule.kind, .upAxis = up, .position = rim->point + (inward * 2 - down * 5) * size, .radius = size};
-    const auto top = geometry.sweepAll(feeler, {down, 6 * size}, TouchedGeometry::Slot::kDown);
-    if (!top || top->normal[up] < rules.slopeLimit) return Rim::kNone;
-    return (rim->point - capsule.position)[up] > -capsule.halfSize()[up] ? Rim::kOfRail : Rim::kOfTread;
 }
 
 }  // namespace
@@ -113,115 +90,133 @@ ControllerCollisionFlags CharacterSweeper::goInShortStrides(PhVec3& displacement
 }
 
 std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3& displacement) {
-    const int up = volume.upAxis;
-    const PhVec3d start = volume.position;
-    const auto climbed = [&] { return (volume.position - start)[up]; };
-
-    const float rise = std::max(displacement[up], 0.0f);
-    const float fall = std::max(-displacement[up], 0.0f);
+    const float rise = std::max(displacement[volume.upAxis], 0.0f);
     const PhVec3 side = level(displacement);
-    float step = rise > 0 || secondTry || side.isZero() ? 0 : rules.stepOffset;
-    const bool looksAhead = step > 0 && !volume.isBox();
-    const bool handleSlope = rules.slopeLimit != 0 && rise == 0;
-    prefetch(PhSegment{upBy(-fall), upBy(rise + step) + side}.bounds());
+    const float step = rise > 0 || secondTry || side.isZero() ? 0 : rules.stepOffset;
+    Stride stride{.start = volume.position,
+                  .side = side,
+                  .fall = std::max(-displacement[volume.upAxis], 0.0f),
+                  .climbsSteepSlopes = rules.slopeLimit == 0 || rise > 0,
+                  .climbsStairs = step > 0 && !volume.isBox(),
+                  .step = step};
+    prefetch(PhSegment{upBy(-stride.fall), upBy(rise + step) + side}.bounds());
 
     ControllerCollisionFlags flags;
-    // Who only walks does not touch the ceiling that shortens the lift.
-    const bool jumps = rise > 0;
-    if (sweepPass({.motion = upBy(rise + step), .slot = Slot::kUp, .notifyHits = jumps && notifiesHits}).collided) {
-        flags.set(ControllerCollisionFlag::kAbove, jumps);
-        step = std::min(step, climbed());
+    flags.set(ControllerCollisionFlag::kAbove, goUp(stride, rise));
+    flags.set(ControllerCollisionFlag::kSides, goSideways(stride));
+    Descent descent = goDown(stride);
+    if (descent.isOnShoulder) {
+        volume.position = stride.start;
+        stride.step = 0;
+        sweepSideways(stride, false);
+        descent = goDown(stride);
     }
+    flags.set(ControllerCollisionFlag::kBelow, descent.collided);
 
-    // What the lift runs into may leave room below, as a door does. So the first try is a silent one.
-    PhVec3d lifted = volume.position;
-    Pass sidePass{.motion = side,
-                  .slot = Slot::kSide,
-                  .maxIterations = kSlideIterations,
-                  .lift = step,
-                  .climbsSteepSlopes = !handleSlope};
-    PassResult sideways = sweepPass(sidePass);
-    if (sideways.collided && !secondTry) {
-        if (step > 0 && getsFartherFrom(start, sidePass, dot(volume.position - lifted, side))) {
-            lifted = start;
-            step = 0;
-        }
-        sidePass.lift = step;
-        volume.position = lifted;
-        sidePass.notifyHits = notifiesHits;
-        sideways = sweepPass(sidePass);
-    }
-    flags.set(ControllerCollisionFlag::kSides, sideways.collided);
-
-    // A box that heads straight for a seam may meet the hidden end of the next piece first, and take the wall for a
-    // corner. Only a true corner also stops it when it keeps to the wall.
-    if (volume.isBox() && sideways.shapeNormal && volume.position == lifted)
-        sweepPass({.motion = slideResponse(side, level(*sideways.shapeNormal).unit()), .slot = Slot::kSide});
-
-    PhVec3d beforeFall = volume.position;
-    PassResult downward;
-    Rim rim = Rim::kNone;
-    const auto comesDownOnSteepGround = [&] {
-        beforeFall = volume.position;
-        downward = sweepPass({.motion = upBy(-fall - step),
-                              .slot = Slot::kDown,
-                              .notifyHits = notifiesHits,
-                              .slidesOffControllers = true});
-        if (!handleSlope || !metSteepGround(downward)) return false;
-        if (!looksAhead) return true;
-        // What it does not walk against is no stair, but a wall that leans back and comes after it.
-        const float against = -dot(*downward.shapeNormal, side + level(yielded));
-        if (against < kWallTolerance * side.length()) return true;
-        // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the
-        // ground ahead. On a flight of stairs that is the next edge.
-        const PhVec3d landed = std::exchange(volume.position, beforeFall);
-        rim = findRimBelow(geometry, volume, fall + step, rules);
-        const bool hasFooting = rim == Rim::kOfTread || findsFootingAhead(side.unit() * volume.radius, step);
-        volume.position = landed;
-        return !hasFooting;
-    };
-    bool steepBelow = comesDownOnSteepGround();
-    // Let down onto the shoulder of somebody who has come under its belly, it would get higher with each move.
-    const bool isOnGround = downward.shapeNormal && (*downward.shapeNormal)[up] > kWallTolerance;
-    if (step > 0 && downward.othersHeight > step && !isOnGround) {
-        volume.position = start;
-        step = sidePass.lift = 0;
-        sidePass.notifyHits = false;
-        sweepPass(sidePass);
-        steepBelow = comesDownOnSteepGround();
-    }
-    flags.set(ControllerCollisionFlag::kBelow, downward.collided);
-
-    // Lifted, a capsule leans over the top of a low side wall. It comes down beside that, or it would stop on stairs.
-    if (steepBelow && rim == Rim::kOfRail) {
-        volume.position = beforeFall;
-        const PhVec3 aside = level(*downward.shapeNormal).unit();
-        const float overlap = volume.radius * (1 - dot(aside, *downward.shapeNormal));
-        sweepPass({.motion = aside * (overlap + getLeastSkin(volume)), .slot = Slot::kSide});
-        const PhVec3 along = slideResponse(side, aside);
-        steepBelow =
-            comesDownOnSteepGround() || dot(volume.position - start, along) <= kLeastAdvance * dot(along, along);
-        // A giant's foot reaches in over the rim. So he comes back to that, or he would tremble from stride to stride.
-        const float retreat = dot(volume.position - start, aside);
-        if (!steepBelow && retreat > 0) {
-            sweepPass({.motion = aside * -retreat, .slot = Slot::kSide, .squeezes = true});
-            steepBelow = dot(volume.position - start, aside) > getLeastSkin(volume);  // Higher stairs keep him off.
-        }
-    }
-
-    if (!secondTry) return steepBelow ? std::nullopt : std::optional(flags);
-    if (steepBelow) {
-        volume.position = beforeFall;
-        slideDown(fall);
-    }
+    if (!descent.isSteep || (descent.rim == Rim::kOfRail && comesDownBesideRail(stride, descent))) return flags;
+    if (!secondTry) return std::nullopt;
+    volume.position = descent.start;
+    slideDown(stride.fall);
     return flags;
 }
 
-bool CharacterSweeper::getsFartherFrom(const PhVec3d& place, Pass pass, float advance) {
-    volume.position = place;
-    pass.lift = 0;
-    const bool isFree = !sweepPass(pass).collided;
-    return isFree || dot(volume.position - place, pass.motion) > advance + minDistance * pass.motion.length();
+bool CharacterSweeper::goUp(Stride& stride, float rise) {
+    // Who only walks does not touch the ceiling that shortens the lift.
+    const bool jumps = rise > 0;
+    const Pass pass{.motion = upBy(rise + stride.step), .slot = Slot::kUp, .notifyHits = jumps && notifiesHits};
+    if (!sweepPass(pass).collided) return false;
+    stride.step = std::min(stride.step, (volume.position - stride.start)[volume.upAxis]);
+    return jumps;
+}
+
+CharacterSweeper::PassResult CharacterSweeper::sweepSideways(const Stride& stride, bool notifyHits) {
+    return sweepPass({.motion = stride.side,
+                      .slot = Slot::kSide,
+                      .maxIterations = kSlideIterations,
+                      .notifyHits = notifyHits && notifiesHits,
+                      .lift = stride.step,
+                      .climbsSteepSlopes = stride.climbsSteepSlopes});
+}
+
+bool CharacterSweeper::goSideways(Stride& stride) {
+    PhVec3d start = volume.position;
+    const float step = stride.step;
+    PassResult result = sweepSideways(stride, step == 0);
+    // What the lift runs into may leave room below, as a door does. So both ways are tried before a hit is reported.
+    if (result.collided && step > 0) {
+        const float advance = dot(volume.position - start, stride.side);
+        volume.position = stride.start;
+        stride.step = 0;
+        sweepSideways(stride, false);
+        if (dot(volume.position - stride.start, stride.side) > advance) {
+            start = stride.start;
+        } else {
+            stride.step = step;
+        }
+        volume.position = start;
+        result = sweepSideways(stride, true);
+    }
+
+    // A box that heads straight for a seam may meet the hidden end of the next piece first, and take the wall for a
+    // corner. Only a true corner also stops it when it keeps to the wall.
+    if (volume.isBox() && result.shapeNormal && volume.position == start)
+        sweepPass({.motion = slideResponse(stride.side, level(*result.shapeNormal).unit()), .slot = Slot::kSide});
+    return result.collided;
+}
+
+CharacterSweeper::Descent CharacterSweeper::goDown(const Stride& stride) {
+    Descent descent{.start = volume.position};
+    const PassResult landing = sweepPass({.motion = upBy(-stride.fall - stride.step),
+                                          .slot = Slot::kDown,
+                                          .notifyHits = notifiesHits,
+                                          .slidesOffControllers = true});
+    descent.collided = landing.collided;
+    const float upward = landing.shapeNormal ? (*landing.shapeNormal)[volume.upAxis] : 0;
+    descent.isOnShoulder = stride.step > 0 && landing.othersHeight > stride.step && upward <= kWallTolerance;
+    if (stride.climbsSteepSlopes || upward <= kWallTolerance || upward >= rules.slopeLimit) return descent;
+
+    descent.isSteep = true;
+    descent.normal = *landing.shapeNormal;
+    // What it does not walk against is no stair, but a wall that leans back and comes after it.
+    const float against = -dot(descent.normal, stride.side + level(yielded));
+    if (!stride.climbsStairs || against < kWallTolerance * stride.side.length()) return descent;
+    // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the ground
+    // ahead. On a flight of stairs that is the next edge.
+    const PhVec3d landed = std::exchange(volume.position, descent.start);
+    descent.rim = findRimBelow(stride.fall + stride.step);
+    descent.isSteep =
+        descent.rim != Rim::kOfTread && !findsFootingAhead(stride.side.unit() * volume.radius, stride.step);
+    volume.position = landed;
+    return descent;
+}
+
+bool CharacterSweeper::comesDownBesideRail(const Stride& stride, const Descent& onRail) {
+    volume.position = onRail.start;
+    const PhVec3 aside = level(onRail.normal).unit();
+    const float overlap = volume.radius * (1 - dot(aside, onRail.normal));
+    sweepPass({.motion = aside * (overlap + getLeastSkin(volume)), .slot = Slot::kSide});
+    if (goDown(stride).isSteep) return false;
+    // It may have stood partly below the rim. So it goes back to there, or each stride would push it off the wall.
+    const auto retreat = [&] { return dot(volume.position - stride.start, aside); };
+    if (retreat() <= 0) return true;
+    sweepPass({.motion = aside * -retreat(), .slot = Slot::kSide, .squeezes = true});
+    return retreat() <= getLeastSkin(volume);  // Higher stairs keep it off.
+}
+
+CharacterSweeper::Rim CharacterSweeper::findRimBelow(float fall) {
+    const int up = volume.upAxis;
+    const PhVec3 down = upBy(-1);
+    const auto rim = geometry.sweepAll(volume, {down, fall + rules.skinWidth}, Slot::kDown);
+    if (!rim) return Rim::kNone;
+
+    // The feeler starts clear of a tread that rises by 45 degrees, and gets down to one that falls by as much.
+    const float size = volume.radius * kFeelerShare;
+    const PhVec3 inward = slideResponse(-rim->normal, down).unit();
+    const SweptVolume feeler{
+        .kind = volume.kind, .upAxis = up, .position = rim->point + (inward * 2 - down * 5) * size, .radius = size};
+    const auto top = geometry.sweepAll(feeler, {down, 6 * size}, Slot::kDown);
+    if (!top || top->normal[up] < rules.slopeLimit) return Rim::kNone;
+    return (rim->point - volume.position)[up] > -volume.halfSize()[up] ? Rim::kOfRail : Rim::kOfTread;
 }
 
 bool CharacterSweeper::findsFootingAhead(const PhVec3& stepAhead, float step) {
@@ -234,12 +229,6 @@ bool CharacterSweeper::findsFootingAhead(const PhVec3& stepAhead, float step) {
 void CharacterSweeper::slideDown(float fall) {
     sweepPass({.motion = upBy(-fall), .slot = Slot::kDown, .maxIterations = kSlideIterations, .fullSlide = true},
               fall < minDistance ? fall / kSlideIterations : minDistance);
-}
-
-bool CharacterSweeper::metSteepGround(const PassResult& result) const {
-    if (!result.shapeNormal) return false;
-    const float upward = (*result.shapeNormal)[volume.upAxis];
-    return upward > kWallTolerance && upward < rules.slopeLimit;
 }
 
 void CharacterSweeper::prefetch(const PhBounds3& offsets) {

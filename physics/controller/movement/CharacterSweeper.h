@@ -75,6 +75,28 @@ private:
         float othersHeight = 0;             ///< Of the controller that it met last.
     };
 
+    /// One way to make a move: up, sideways and down.
+    struct Stride {
+        PhVec3d start;
+        PhVec3 side;
+        float fall;
+        bool climbsSteepSlopes;
+        bool climbsStairs;  ///< A capsule that is lifted over steps. A box does not take their edges for slopes.
+        float step;         ///< By so much it is lifted meanwhile.
+    };
+
+    /// The surface on whose rim a capsule comes down, if it could walk there. That of a tread is below its foot.
+    enum class Rim { kNone, kOfTread, kOfRail };
+
+    struct Descent {
+        PhVec3d start;
+        bool collided = false;
+        bool isSteep = false;  ///< It ends on a slope that is too steep, and not on the edge of a stair.
+        PhVec3 normal{};       ///< Of that slope or edge.
+        Rim rim = Rim::kNone;
+        bool isOnShoulder = false;  ///< Of somebody else, where the lift would take it higher with each move.
+    };
+
     struct Landing {
         SweptContact contact;
         SweepPath path;
@@ -98,15 +120,20 @@ private:
     std::optional<ControllerCollisionFlags> runPasses(const PhVec3& displacement);
     /// Takes from a capsule's long move the part that is possible in short strides.
     ControllerCollisionFlags goInShortStrides(PhVec3& displacement);
-    /// Without a lift. `advance` is along the pass's motion, and multiplied by its length.
-    bool getsFartherFrom(const PhVec3d& place, Pass pass, float advance);
+    // The three passes. What is in the way of the lift shortens it, or has it left out.
+    bool goUp(Stride& stride, float rise);
+    bool goSideways(Stride& stride);
+    Descent goDown(const Stride& stride);
+    PassResult sweepSideways(const Stride& stride, bool notifyHits);
+    /// Lifted, a capsule leans over the top of a low side wall. If it came down there, it would stop on stairs.
+    bool comesDownBesideRail(const Stride& stride, const Descent& onRail);
+    Rim findRimBelow(float fall);
     bool findsFootingAhead(const PhVec3& stepAhead, float step);
     void slideDown(float fall);
     PassResult sweepPass(const Pass& pass, float shortestMotion);
     PassResult sweepPass(const Pass& pass) { return sweepPass(pass, minDistance); }
     void prefetch(const PhBounds3& offsets);
 
-    bool metSteepGround(const PassResult& result) const;
     PhVec3 upBy(float height) const { return PhVec3::unitAxis(volume.upAxis) * height; }
     PhVec3 level(const PhVec3& v) const { return v - upBy(v[volume.upAxis]); }
 
