@@ -9,39 +9,56 @@
 namespace vexil::net {
 namespace {
 
+// Where a value was found by trial, that was on simulated links: with and without loss, jitter, a long way, a short or
+// a long queue, and others who share them.
+
+/// The usual beginning on the internet, which next to no link chokes on.
 constexpr double kInitialDatagrams = 10;
+/// With fewer, the link stands idle while their acknowledgements are on the way.
 constexpr double kMinDatagrams = 4;
-/// 2,000 bytes a second.
+/// 2,000 bytes a second, so that no datagram is held back for as long as a second.
 constexpr double kMinRate = 0.002;
 
-/// The smallest factor that still doubles the rate in each round of the start.
+/// The smallest factor that still doubles the rate in each round of the start: 2 / ln 2.
 constexpr double kStartGain = 2.89;
+/// By trial: at 0.8, a link with much loss and jitter stays at a trickle.
 constexpr double kDrainGain = 0.5;
+/// What a probe tries, and the least growth for which the start goes on. The queue that it leaves, a quarter of what
+/// the link holds, is gone after half a round of draining.
 constexpr double kProbeGain = 1.25;
-/// So that a window which is too small for the link shows.
+/// So that a window which is too small for the link shows. By trial: 1.25 is too little where 30 % are lost.
 constexpr double kProbeWindowGain = 1.5;
+/// It at most doubles what is sent, in case the losses are a flood's after all.
 constexpr double kMaxLossToMakeUp = 0.5;
-constexpr double kLossMemory = 256;  ///< In datagrams.
+/// In datagrams. With it, the share below is passed by the sixth loss in a row of them, not by the first.
+constexpr double kLossMemory = 256;
 
-/// Datagrams that take so much longer than the link does are in a queue, unless jitter explains it. Jitter delays each
-/// by another time.
+/// Datagrams that take so much longer than the link does are in a queue, unless jitter explains it. A busy computer
+/// takes a few milliseconds to answer. Jitter delays each datagram by another time; by trial, 4 spreads are too few.
 constexpr TimeUS kQueueTime = 4000;
 constexpr TimeUS kSpreadsOfJitter = 8;
+/// Probing a full link with a short queue costs between 1 and 2 % anyway.
 constexpr double kMaxOverflowShare = 0.02;
+/// Less than what was delivered, so that the queue which has overflowed drains.
 constexpr double kBackOffGain = 0.9;
-/// The least that a round leaves of the rate. The link may merely have stood still.
+/// The least that a round leaves of the rate. The link may merely have stood still. By trial: without it, a link that
+/// loses a quarter is a third slower.
 constexpr double kMinRoundShare = 0.7;
 
-/// The other side may take this long to acknowledge.
+/// The other side may take this long to acknowledge: the pause between two of its passes.
 constexpr double kAckDelay = 10'000;
 
-constexpr double kGrowthWorthHaving = 1.25;
+/// One or two may bring none by chance.
 constexpr int kRoundsWithoutGrowth = 3;
-constexpr int kDrainRoundsAfterStart = 4;
+/// With the probe and the drain after it, they make eight.
 constexpr int kCruiseRounds = 6;
+/// In rounds: from one probe until the next has been answered.
+constexpr uint64_t kRateMemory = 10;
+/// In the first, what was sent before it is still on the link.
 constexpr int kMeasureRounds = 2;
-constexpr uint64_t kRateMemory = 10;  ///< In rounds.
+/// A measurement costs about a round trip, which is little in so long a time.
 constexpr TimeUS kMeasureInterval = 10'000'000;
+/// The same when there is reason to think that the way has changed.
 constexpr TimeUS kDoubtInterval = 1'000'000;
 
 /// So many acknowledgements in a row, each so long after the one before, are those of an application that is loading
@@ -49,9 +66,9 @@ constexpr TimeUS kDoubtInterval = 1'000'000;
 constexpr int kHaltsOfLoading = 3;
 constexpr TimeUS kHalt = 900'000;
 
-/// A longer pause between two passes earns no more than this one.
+/// A longer pause between two passes earns no more than this one, which is that of a peer with nothing to do.
 constexpr TimeUS kMaxEarningTime = 100'000;
-/// It is not worth waking up for less.
+/// It is not worth waking up for less than a millisecond's budget.
 constexpr double kMinPause = 1000;
 
 }  // namespace
@@ -198,13 +215,13 @@ void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
     if (m_Phase == Phase::Start) {
         if (wasIdle && !isOverflowing) return;
         --m_RoundsLeft;
-        if (GetBandwidth() >= m_BandwidthToBeat * kGrowthWorthHaving) {
+        if (GetBandwidth() >= m_BandwidthToBeat * kProbeGain) {
             m_BandwidthToBeat = GetBandwidth();
             m_RoundsLeft = kRoundsWithoutGrowth;
         }
         if (m_RoundsLeft == 0 || isOverflowing) {
             m_NextMeasureTime = now + kMeasureInterval;
-            Enter(Phase::Drain, kDrainRoundsAfterStart);
+            Enter(Phase::Drain, 1);
         }
         return;
     }
