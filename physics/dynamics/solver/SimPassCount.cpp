@@ -31,11 +31,10 @@ uint32_t countStackingPasses(const SimIslandShape& island) {
 /// it takes.
 uint32_t countPilePasses(const SimIslandShape& island) {
     constexpr float kPassesPerRow = 2;
-    constexpr float kMostPasses = 16;  // Enough for 8 crates on each other, and for a pyramid of 33 rows.
-    const auto bodyCount = static_cast<size_t>(std::ranges::count_if(island.bodies, &SimSolverBody::isMovable));
-    // Heaps have more neighbours, which hold them up.
-    if (!island.isLoosePile || island.runCount >= 2 * bodyCount) return 0;
+    constexpr float kMostPasses = 32;
+    if (!island.isLoosePile || island.isHeap()) return 0;
     // A tower has one contact for each crate. A wall has two, but for one crate in each row.
+    const size_t bodyCount = island.countMovable();
     const auto rowCount = static_cast<float>(2 * bodyCount - island.runCount);
     const float bearers = static_cast<float>(island.runCount) / static_cast<float>(bodyCount);
     return static_cast<uint32_t>(std::min(kMostPasses, kPassesPerRow * rowCount / (bearers * bearers)));
@@ -72,6 +71,10 @@ uint32_t countStruckPasses(const SimIslandShape& island) {
 }
 
 }  // namespace
+
+size_t SimIslandShape::countMovable() const {
+    return static_cast<size_t>(std::ranges::count_if(bodies, &SimSolverBody::isMovable));
+}
 
 uint32_t SimCountPasses(const SimIslandShape& island) {
     return std::max({countStackingPasses(island), countPilePasses(island), countBurdenPasses(island),

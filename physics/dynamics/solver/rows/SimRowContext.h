@@ -33,7 +33,7 @@ struct SimRun : SimRowHeader {
 /// tremble and never fall asleep.
 inline constexpr uint32_t kSimSettlingPasses = 2;
 /// The same where bodies lie so deep in each other that they must be parted, for half a dozen of them in a row.
-inline constexpr uint32_t kSimPartingPasses = 10;
+inline constexpr uint32_t kSimPartingPasses = 19;
 
 /// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
 /// speed at which bodies bounce and the depth at which they rest. Who builds ten times as large takes ten times the

@@ -261,6 +261,48 @@ TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
 }
 
+TEST_F(Mechanics, TowersOfTwentyCratesStandAndFallAsleepAtAnyRate) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const int rate : {30, 50, 120}) {
+        RandomGeometry random;
+        std::vector<PhActor*> crates;
+        for (int tower = 0; tower < 20; ++tower) {
+            for (int i = 0; i < 20; ++i) {
+                const float aside = random.between(-0.02f, 0.02f);
+                crates.push_back(&addBody({9.0f * tower + aside, 0.95f + 1.95f * i, random.between(-0.02f, 0.02f)},
+                                          PhBoxShapeDesc(PhVec3(1))));
+            }
+        }
+        run(10 * rate, 1.0f / rate);
+        EXPECT_EQ(std::ranges::count_if(crates, &PhActor::isSleeping), std::ssize(crates)) << rate;
+        for (PhActor* crate : crates) scene->releaseActor(*crate);
+    }
+}
+
+TEST_F(Mechanics, AHeavyLoadThatIsDroppedOnLightCratesStaysThere) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const auto& [rate, lightOnes, mass] : {std::tuple{50, 2, 1000.0f}, {120, 4, 100.0f}}) {
+        RandomGeometry random;
+        std::vector<PhActor*> crates;
+        int lostCount = 0;
+        for (int tower = 0; tower < 100; ++tower) {
+            const PhVec3 place(8.0f * (tower % 10), 0.45f, 8.0f * (tower / 10));
+            for (int i = 0; i < lightOnes; ++i) {
+                const PhVec3 aside(random.between(-0.03f, 0.03f), 0.95f * i, random.between(-0.03f, 0.03f));
+                crates.push_back(&addBody(place + aside, kUnitBox));
+            }
+            crates.push_back(&addBody(place + kAxisY * (0.95f * lightOnes + 0.5f), kUnitBox, {.mass = mass}));
+        }
+        run(10 * rate, 1.0f / rate);
+        const float height = 0.45f + 0.95f * lightOnes;
+        for (PhActor* crate : crates) {
+            lostCount += crate->getMass() > 1 && std::fabs(crate->getGlobalPosition().y - height) > 0.15f;
+            scene->releaseActor(*crate);
+        }
+        EXPECT_LE(lostCount, 2) << mass << " kg on " << lightOnes;  // Chance decides about a few.
+    }
+}
+
 TEST_F(Mechanics, WallsAndTowersOfSmallBricksStandAndBearAChain) {
     constexpr int kRows = 10;
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
