@@ -15,17 +15,13 @@ namespace {
 
 /// Two ways out whose cosine is more than this lead out of one surface, if with a slight bend.
 constexpr float kSameSurface = 0.95f;
-/// And more than this, out of one without any. A small ball, which is deep in its floor, meets the rim of the next
-/// piece at hardly more of an angle. It must not mind, or it hops. But the rim that it leaves pushes it on, so if it
-/// minded none at all, it would roll ever faster.
+/// And more than this, out of one without any. There the next piece keeps its contacts: the rims that a ball leaves
+/// push it on, and with none to hold it back it would roll ever faster.
 constexpr float kLevel = 0.998f;
 /// The least cosine between the surfaces of a ramp and of the floor at its foot.
 constexpr float kLeastBend = 0.3f;
 /// How much higher the next piece may lie, as a share of the depth at rest.
 constexpr float kUnevenness = 0.1f;
-/// How deep the body may get into the rim of a piece at right angles before the two touch, as a share of the depth at
-/// rest.
-constexpr float kRim = 1.4f;
 
 /// Directions whose cosine is more than this are much the same.
 constexpr float kAlike = 0.7f;
@@ -268,7 +264,8 @@ bool SimSeam::cross() {
         return isFound;
     };
     if (isAnyFormer(&SimSeam::staysAbove)) return true;
-    // Only now, or one of two rails would pass for a ramp that leads onto the next piece of the other.
+    // Only if the body slides past the next piece on none of the others may one of them be a ramp that leads onto it.
+    // Of two rails, each would else pass for a ramp onto the other's next piece.
     isAnyFormer(&SimSeam::slidesOnto);
     return false;
 }
@@ -372,8 +369,8 @@ bool SimSeam::slidesOnto(const SimContactManager& former, const PhVec3& wayOut, 
     const float cosine = dot(top, up);
     if (cosine < kLeastBend || dot(top, side) > kSameSurface) return false;
     const float depth = dot(ahead, top) - deepest.separation;
-    // Rims may get into each other before they touch.
-    const float slack = kRim * restDepth * std::sqrt(std::max(1 - square(cosine), 0.0f));
+    // Rims may get into each other before they touch; see `RimRule`.
+    const float slack = restDepth * std::sqrt(std::max(1 - square(cosine), 0.0f));
     if (depth > formerDepth + std::max(-dot(slide, top), 0.0f) + slack || meetsAnother(former, wayOut, side))
         return false;
 

@@ -8,6 +8,15 @@ namespace ph {
 ///
 /// It lies a little deep in the piece that carries it, and after a fall much deeper. So it meets the next one by its
 /// side, and would stop as at a wall. But a wall is only what it would also run into if it lay on the surface.
+///
+/// `SimNarrowPhase::crossSeams` asks one pair after the other. These notes in the pair outlast the step:
+/// - `SimContactManager::slideIn`: how the body came from beside. Set by `leaveSideways` as the two meet, which asks it
+///   until they part.
+/// - `SimContactManager::seamDepth`: how deep the body is in the floor at the foot of a ramp. `cross` sets it for its
+///   next call.
+/// - `LowPairCache::overshoot`: where the body is to leave the piece. Set by `cross` and `tellOthersOfPassage`, and by
+///   `SolidEntry` for what is fast. The contact method follows it in the next step.
+/// - `LowPairCache::aside`: which part of that is behind other pieces only. Set by `tellOthersOfPassage`, for one step.
 class SimSeam {
 public:
     SimSeam(SimContactManager& next, SimThreadContext& thread, const PhVec3& down);

@@ -685,6 +685,35 @@ TEST_F(MeshContacts, ACrateSlidesFromARampOntoTheFloorAtItsFootButNotThroughAKer
     }
 }
 
+TEST_F(MeshContacts, ABoardLosesLittleAtTheFootOfARamp) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    const PhBoxShapeDesc slab({3, 0.25f, 2});
+    addStatic({3, -0.25f, 0}, slab);
+    for (const float slope : {0.44f, 0.61f, 0.91f}) {
+        const PhMat33 tilt(PhQuat::fromAxisAngle(kAxisZ, -slope));
+        PhActor& ramp = addStaticShape({tilt, tilt * PhVec3(-3, -0.25f, 0)}, slab).getActor();
+        for (const float size : {0.17f, 0.2f, 0.23f, 0.27f, 0.3f}) {
+            const PhBoxShapeDesc board({size, 0.5f * size, size});
+            PhActor& falling = addBody(tilt * PhVec3(-2.5f, 0.5f * size, 0), board);
+            falling.setGlobalOrientation(tilt);
+            run(100);
+            EXPECT_GT(falling.getLinearVelocity().x, 2.5f) << slope << " " << size;
+            scene->releaseActor(falling);
+            if (slope > 0.7f) continue;
+
+            PhActor& rising = addBody({2, 0.5f * size, 0}, board, {.linearVelocity = {-2.5f, 0, 0}});
+            float height = 0;
+            for (int step = 0; step < 100; ++step) {
+                run(1);
+                height = std::max(height, rising.getGlobalPosition().y);
+            }
+            EXPECT_GT(height, 0.6f * square(2.5f) / (2 * kGravity)) << slope << " " << size;
+            scene->releaseActor(rising);
+        }
+        scene->releaseActor(ramp);
+    }
+}
+
 TEST_F(MeshContacts, NeitherASlowBallNorACrateOrBoardGetsOverAKerb) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc slab({3, 0.5f, 2});
