@@ -48,7 +48,7 @@ int laneOfLeast(Float4 values) {
     return std::countr_zero(laneBits(values == least)) % 8;
 }
 
-/// What the solver would leave of an error to later steps, if that were added to it.
+/// What to take from an error so that the solver corrects all of it in one step.
 float restOfError(float error) {
     return error - error / kSimContactErrorReduction;
 }

@@ -65,7 +65,7 @@ const SimBodyAtom* SimContactManager::getLoad() const {
 }
 
 /// What goes more than twice as far at once as the thinner of the two is thick has jumped, and nothing tells on which
-/// side of the other it belongs. The coins on a lift are thinner than that rises in a step, but not by much.
+/// side of the other it belongs. What is thin, or a mesh, may go twelve skin widths, or each small step would be one.
 bool SimContactManager::hasJumped(const PhVec3& way) const {
     constexpr float kMostSkins = 12;
     const PhVec3 direction = absolute(way.unit());

@@ -44,7 +44,7 @@ public:
     /// step.
     bool partsAtOnce() const { return isPutDeep; }
     /// That presses far harder than any weight. With friction, who is put into a wall as he falls would stick to it.
-    /// But a door on a hinge needs the hold, as it cannot just give way.
+    /// But what a joint holds needs the friction, as it cannot just give way.
     bool partsWithoutFriction() const { return isPutDeep && isFree(getAtom0()) && isFree(getAtom1()); }
 
     bool canBothMove() const { return inverseMassOf(getAtom0()) != 0 && inverseMassOf(getAtom1()) != 0; }

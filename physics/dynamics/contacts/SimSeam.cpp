@@ -82,7 +82,7 @@ void SimSeam::tellOthersOfPassage() const {
     body->managers.forEach([&](SimConstraintBase& constraint) {
         auto& other = static_cast<SimContactManager&>(constraint);
         if (&other == &next || &ownShapeOf(other) != &ownShapeOf(next) || !isOnLevel(other)) return;
-        // What a lid presses on a floor goes on to lie on that.
+        // What is pressed on a floor goes on to lie on that.
         if (dot(findWayOut(other), inward) > 0 && other.callback->hasPressed()) return;
         PhVec3& known = other.pairCache.overshoot;
         // A solid piece that holds the body goes on to do so.
@@ -133,8 +133,8 @@ void SimSeam::leaveSideways() {
     if (!leaveAcross(down, slideIn)) stopAtSide(slideIn.unit());
 }
 
-/// The thin end of a shard, which is in the floor, gets under a wall before the rest touches that. From so far in, no
-/// side is the nearest way out. So the side is looked for farther back, and the body held where it is.
+/// What lies on a floor is a little deep in it, so a thin end gets under a wall before the rest touches that. From so
+/// far in, no side is the nearest way out. So the side is looked for farther back, and the body held where it is.
 void SimSeam::stopAtSide(const PhVec3& ahead) {
     if (!isSolid(next)) return;
     // Halfway up the wall, its top and its underside are the farthest.
@@ -338,7 +338,7 @@ PhVec3 SimSeam::slideAlong(const PhVec3& up) const {
 /// Drops the contacts if the body would have none on the surface of the former piece. That holds it off the next.
 bool SimSeam::staysAbove(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 up = wayOut.unit();
-    // A ball must not get to a kerb any later than it does as deep as it lies.
+    // What is round meets an edge the later, the higher it is. So it is also looked for a little ahead.
     const PhVec3 above = wayOut + up * (kUnevenness * restDepth) + slideAlong(up).unit() * restDepth;
     findContactsAt(above, next, kUnevenness);
     // Nor may a thin wall let go what is nearly through it.

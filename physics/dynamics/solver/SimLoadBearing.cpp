@@ -110,7 +110,7 @@ bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& 
     // What is tied to something that moves steadily has lost what it was given last. Its load would shake for ever.
     const float lost = -dot(gain, atom.givenBack);
     if (lost > 0) gain += atom.givenBack * std::min(lost / atom.givenBack.lengthSquared(), 1.0f);
-    // A tray that slips out from below its load, or is stopped under it, takes only what friction gives.
+    // What slides below its load takes only what friction gives.
     if (*contact.slides) gain = contact.normal * dot(gain, contact.normal);
     load.momentum += gain * (1 / body.inverseMass.mass - mass);
     load.mass += mass;

@@ -65,7 +65,7 @@ float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const P
     const auto& [inverseMass, inverseInertia] = side.body->inverseMass;
     float ease = 1;
     for (const Anchor& anchor : findOf(side.body, anchors)) {
-        // The post of a gate may hang on a hinge itself. Both can then turn there together.
+        // The holder may hang on a hinge itself. Both can then turn there together.
         const SimSolverBody* holder = anchor.holder ? anchor.holder->body : nullptr;
         if (holder && (isHolder || !holder->isPinned)) continue;
         PhVec3 turn = cross(point - anchor.position, push);

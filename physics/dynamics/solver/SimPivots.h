@@ -7,7 +7,7 @@ namespace ph {
 /// Where joints hold the bodies of an island to what cannot move, or to others that are held so, and how these can
 /// still turn there.
 ///
-/// A lamp post on a hinge may stand deep in the ground. Were it parted from that like anything else, hinge and ground
+/// What hangs on a hinge may stand deep in the ground. Were it parted from that like anything else, hinge and ground
 /// would press against each other harder in every pass, until the hinge broke.
 class SimPivots {
 public:

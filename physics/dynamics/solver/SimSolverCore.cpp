@@ -17,8 +17,8 @@ namespace ph {
 namespace {
 
 /// The least numbers of passes in which joints work out what they bear, without and with an arm; and of those in which
-/// they also correct their errors, and contacts add friction. Each of these hands friction on by one body, so it takes
-/// a few until a pallet that is pushed takes along its crate.
+/// they also correct their errors, and patches add friction. Each of these hands friction on by one body, so a pile
+/// takes a few.
 constexpr uint32_t kBearingPasses = 8;
 constexpr uint32_t kArmPasses = 20;
 constexpr uint32_t kCorrectingPasses = 4;
@@ -234,8 +234,8 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         });
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
-    // What a script pushes with yields where there is no room. Else a crate before a hero would go through the
-    // wall, or into the next crate. No joint draws it there either, and the ground does not keep it from sliding on.
+    // What a script pushes with yields where there is no room. Else the body before it would go through the wall, or
+    // into the next body. No joint draws it there either, and the ground does not keep it from sliding on.
     for (uint32_t pass = 0; hasSqueezed && pass < kYieldingPasses; ++pass) {
         forEachBlock([](auto& block) {
             if (block.isSqueezed) block.solve(SimSolverPass::kYield);

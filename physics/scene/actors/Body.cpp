@@ -525,8 +525,8 @@ bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
 }
 
 // A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground. What turns
-// about a hinge near its middle, such as a stage or a needle, covers an angle instead. But so do the wheels of a braked
-// car, which creep.
+// about a hinge near its middle, such as a needle, covers an angle instead. But so do wheels that creep on the ground,
+// unless a motor turns them.
 bool Body::isSwinging(float dt) {
     constexpr float kNoticeableShare = 0.1f;
     if (wakeCounter > kDozeInterval) dozeMiddle = step.comPose.p;

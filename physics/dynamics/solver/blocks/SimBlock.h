@@ -15,7 +15,7 @@ inline constexpr float kSimJointErrorReduction = 0.7f;
 /// The passes over the blocks, in order. Only `kYield` comes later: after `kFinal`.
 enum class SimSolverPass : uint8_t {
     kBrace,     ///< Additional ones, in which only what carries a load takes part.
-    kBear,      ///< Velocity passes in which joints only work out what they bear, and contacts leave friction out.
+    kBear,      ///< Velocity passes in which joints only work out what they bear, and patches leave friction out.
     kYield,     ///< The same where something yields, but with the friction between two movable bodies.
     kEarly,     ///< All other velocity passes but the last.
     kFinal,     ///< The last one. Its result moves the bodies, unless something yields.

@@ -51,7 +51,7 @@ SimLaneBodies::SimLaneBodies(const Lanes<SimSolverSide>& sides) {
     if (sides.largest([](const SimSolverSide& side) { return side.body->frozenTurns; }) != 0) freezeTurns(sides);
 }
 
-/// What would turn a door about another axis than that of its hinge is met by the hinge.
+/// What would turn a body about another axis than that of its hinge is met by the hinge.
 void SimLaneBodies::holdHinges(const Lanes<SimSolverSide>& sides, const Vec3x4& moments) {
     const Vec3x4 axis = sides.gather([](const SimSolverSide& side) { return side.body->hinge; });
     const Vec3x4 local = rotation.x * axis.x + rotation.y * axis.y + rotation.z * axis.z;

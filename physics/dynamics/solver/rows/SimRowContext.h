@@ -35,9 +35,8 @@ inline constexpr uint32_t kSimSettlingPasses = 2;
 /// The same where bodies lie so deep in each other that they must be parted, for half a dozen of them in a row.
 inline constexpr uint32_t kSimPartingPasses = 19;
 
-/// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
-/// speed at which bodies bounce and the depth at which they rest. Who builds ten times as large takes ten times the
-/// gravity, and a loop must still hold the ball that races round it.
+/// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, which
+/// shows in the speed at which bodies bounce, in the depth at which they rest, and in gravity.
 inline float SimMaxPartingSpeed(const SimStepSettings& step, float contactDistance) {
     constexpr float kBouncingShare = 0.5f;
     constexpr float kDepthsPerSecond = 20;
