@@ -31,7 +31,7 @@ float reachOf(const LowGeometry& solid) {
     return solid.radius + solid.halfHeight + solid.halfExtents.length();
 }
 
-/// A hull may lie far from the origin of its points, as those of a village do that was modelled as a whole.
+/// A hull may lie far from the origin of its points, as a part of a larger model does.
 PhVec3 middleOf(const LowGeometry& solid, const LowCachedTransform& pose) {
     return solid.type == LowGeometryType::kConvex ? pose.transform(solid.convexMesh->getBounds().center()) : pose.t;
 }
@@ -120,13 +120,13 @@ private:
             LowContact middle = deepest();
             const PhVec3 corner =
                 std::exchange(middle.point, smallerIsFirst ? middleOf(g0, before) : middleOf(g1, poses[1]));
-            // The other may turn toward it faster than they met: a roller would throw a board into the air.
+            // Where the other turns toward it faster than they met, this would throw it off.
             const PhVec3 spin = smallerIsFirst ? motion.turns[1].spin : -motion.turns[0].spin;
             const float push = dot(cross(spin, middle.point - corner), middle.normal);
             if (push <= std::max(-dot(motion.way, middle.normal), 0.0f)) contacts.push_back(middle);
         }
         for (LowContact& contact : contacts) {
-            // The smaller one is held where it is now. Beside it, a floor would turn a crate that was drawn along it.
+            // The smaller one is held where it is now. Contacts beside it would turn it.
             if (smallerIsFirst) contact.point += stretch;
             contact.separation += dot(stretch, contact.normal);
         }

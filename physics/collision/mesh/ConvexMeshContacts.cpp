@@ -176,9 +176,8 @@ void ConvexOnMesh::findEye() {
 }
 
 /// Whether the triangle is the far side of something: the fronts of others, which need not cut the solid, hide from its
-/// centre all that the triangle would push. Its plane does not tell. Over the hump of a slide the centre is in front of
-/// the next stretch's underside. So is that of what tips over the edge of a table, and the underside would hold down
-/// the end that is still on top.
+/// centre all that the triangle would push. Its plane does not tell: beyond a convex bend or the rim of a plate, the
+/// centre is in front of the underside too, which would hold down the end that is still on top.
 bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     const PhVec3& normal = triangle.plane.normal;
     const LowArray<Facing>& facings = thread.mesh.facings;
@@ -190,8 +189,8 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
         std::ranges::none_of(facings, isOtherSide))
         return false;
 
-    // Even a low kerb is in sight over the floor before it, in which a board lies deeper than its middle. The corners
-    // are drawn in a little, as those at the edge of a table are hidden by its side.
+    // One foot in sight is enough: of a low step, the floor before it hides the lower part. All are drawn in a little,
+    // as the next face hides what lies on the triangle's rim.
     constexpr float kInset = 0.1f;
     constexpr float kRounding = 1e-3f;
     LowArray<PhVec3>& feet = thread.mesh.feet;

@@ -56,9 +56,8 @@ PhVec3 CharacterSweeper::getOutOf(const PhVec3& normal, float depth) const {
     return isGround(normal) ? upBy(depth / normal[volume.upAxis]) : normal * depth;
 }
 
-/// A wall that leans back, as a blade or the side of a ship does, pushes along the ground. Along its normal it would
-/// lift who stands before it higher and higher, and in the end over it. Only between walls that lean apart the way out
-/// is up.
+/// A wall that leans back pushes along the ground. Along its normal it would lift who stands before it higher and
+/// higher, and in the end over it. Only between walls that lean apart the way out is up.
 PhVec3 CharacterSweeper::findWayAside(std::span<const PhVec3> pushes) const {
     std::vector<PhVec3> asides(pushes.begin(), pushes.end());
     for (PhVec3& push : asides) {
@@ -186,9 +185,9 @@ void CharacterSweeper::stepOut() {
     if (!resizeTo(placed, false)) volume = placed;
 }
 
-/// People who were pressed into each other, and then chase the same hero, would else be one for good.
+/// Sweeps pass through what they begin in, so those who were pressed into each other would else stay so.
 void CharacterSweeper::partFromOthers(PhVec3& displacement) {
-    // Who stands keeps his place, or his seat in a car. Who goes that far at once is put elsewhere.
+    // Who stands keeps his place. Who goes farther than his length at once is put elsewhere.
     const float stride = level(displacement).length();
     if (volume.isBox() || stride < geometry.getInset(volume) || stride > volume.getLength()) return;
     const PhVec3 way = geometry.findWayOutOfOthers(volume).unit();

@@ -64,7 +64,7 @@ PhVec3 sizeOf(const PhShape& shape) {
     }
 }
 
-/// What a script has shrunk to a line or a point holds nobody.
+/// What is scaled down to a line or a point holds nobody.
 bool canHold(const PhShape& shape, const PhVec3& size) {
     if (shape.getType() != PhShapeType::kBox && shape.getType() != PhShapeType::kSphere) return true;
     return (size.x > kLeastSize) + (size.y > kLeastSize) + (size.z > kLeastSize) >= 2;

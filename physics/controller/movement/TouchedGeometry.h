@@ -61,7 +61,7 @@ public:
     }
 
     /// For a volume that was lifted to get over steps. Other characters who are higher than those stop it as if it had
-    /// not been, or it would climb onto a wolf's back.
+    /// not been, or it would climb onto them.
     std::optional<SweptContact> sweepLifted(const SweptVolume& volume, SweepPath path, float lift);
 
     /// The sum of the level directions away from the other characters in whom a capsule is: sweeps pass through what

@@ -61,7 +61,7 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
         if constexpr (std::is_same_v<Solid, TouchedMesh>) {
             if (solid.count == 0) return std::nullopt;
             const auto hit = sweepMesh(mover, solid, path, firstTriangle);
-            // Like the other solids, a hull does not stop what it overlaps, or what leans on a character held it fast.
+            // Like the other solids, a hull does not stop what it overlaps, or what leans on a character would hold it.
             if (hit && solid.isHull && overlapsMesh(mover, solid)) return std::nullopt;
             if (hit) firstTriangle = hit->triangle;
             return hit;
@@ -131,7 +131,7 @@ PhVec3 TouchedGeometry::findWayOutOfOthers(const SweptVolume& capsule) const {
 std::optional<SweptContact> TouchedGeometry::sweepLifted(const SweptVolume& volume, SweepPath path, float lift) {
     auto nearest = sweepAll(volume, path, Slot::kSide, Obstacles::kShapes);
     const SweptVolume whole = volume.withoutLift(lift);
-    // Over a mouse a man steps, but another mouse does not.
+    // Who is no higher than two steps would climb onto others of his size.
     const bool stepsOver = 2 * lift < volume.getLength();
     for (const Record& other : std::span(records).subspan(shapeRecords)) {
         if (nearest) path.length = nearest->distance;
@@ -216,7 +216,7 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
             const PhVec3 way = former.carry(volume.position + volume.getCorner(corner), now);
             visitPushesOf(record, former, volume, way, skinWidth, visit);
         }
-        // A ferry, or the floor of a swing, mostly slides along, and so is hardly met on that way.
+        // Ground that mostly slides along is hardly met on that way.
         visitPushesOf(record, former, volume, PhVec3::unitAxis(volume.upAxis) * skinWidth, skinWidth, visit);
     });
 }
