@@ -6,8 +6,8 @@
 // The contacts of a cooked triangle mesh with the convex shapes. Spheres, planes and capsules are given in the world.
 // `feature1` is the mesh's own index of the triangle. Every generator returns whether it reported any.
 //
-// A triangle pushes only toward its front, and only a shape whose centre is on that side. Its normal is used wherever
-// a shape meets no active edge, so that nothing catches on the seams of a smooth surface.
+// A triangle pushes only toward its front, and only a shape whose centre is on that side or has just come through. Its
+// normal is used wherever a shape meets no active edge, so that nothing catches on the seams of a smooth surface.
 
 namespace ph {
 

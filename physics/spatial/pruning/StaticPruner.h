@@ -7,8 +7,7 @@ namespace ph::Spatial {
 
 /// Keeps a tree with one object to a leaf, for objects that hardly ever move. A change puts it out of date, and it is
 /// built anew once many queries have come without another change, or at the first if it was so the last time. Until
-/// then they test every object. So neither a forest of which each tree is placed by a ray, nor a block that moves in a
-/// world of thousands, costs a build each time.
+/// then they test every object. So changes with only a few queries between them cost no build each time.
 class StaticPruner : public Pruner {
 public:
     bool Overlap(const Volume& volume, Visitor visit) override;
