@@ -12,8 +12,11 @@ constexpr InstanceID kStep = 2;
 InstanceID Remapper::GetOrCreateInstanceID(SerializedObjectIdentifier identifier) {
     if (m_Window && identifier.file == m_Window->file) {
         const std::vector<int32_t>& pathIDs = m_Window->pathIDs;
-        const auto found = std::ranges::lower_bound(pathIDs, identifier.pathID);
-        if (found == pathIDs.end() || *found != identifier.pathID) return 0;
+        // Without gaps it stands at its own number, and with gaps before that.
+        const auto end = pathIDs.begin() + std::clamp<ptrdiff_t>(identifier.pathID, 0, std::ssize(pathIDs));
+        const bool isAtEnd = end != pathIDs.begin() && end[-1] == identifier.pathID;
+        const auto found = isAtEnd ? end - 1 : std::lower_bound(pathIDs.begin(), end, identifier.pathID);
+        if (found == end || *found != identifier.pathID) return 0;
         return m_Window->base + kStep * static_cast<InstanceID>(found - pathIDs.begin() + 1);
     }
     if (const auto known = m_InstanceIDs.find(identifier); known != m_InstanceIDs.end()) return known->second;

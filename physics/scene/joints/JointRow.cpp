@@ -5,7 +5,8 @@
 namespace ph {
 
 void JointRow::set(Scene& scene, const BodyPair& bodies, const JointRowDesc& desc) {
-    if (!exists()) {
+    const bool isNew = !exists();
+    if (isNew) {
         DynCustomConstraintDesc created{.kind = desc.kind,
                                         .carriesLoad = desc.carriesLoad,
                                         .accumulateImpulse = desc.canBreak,
@@ -28,9 +29,10 @@ void JointRow::set(Scene& scene, const BodyPair& bodies, const JointRowDesc& des
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kTargetVelocity, desc.targetVelocity);
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kMinImpulse, desc.minImpulse);
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kMaxImpulse, desc.maxImpulse);
+    DynCustomConstraintSetFloat(handle, DynCustomFloat::kSpringStart, desc.springStart);
+    if (!isNew && desc.keepsSpring) return;
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kSpring, desc.spring);
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kDamping, desc.damping);
-    DynCustomConstraintSetFloat(handle, DynCustomFloat::kSpringStart, desc.springStart);
 }
 
 void JointRow::release() {

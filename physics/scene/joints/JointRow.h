@@ -26,6 +26,7 @@ struct JointRowDesc {
     float spring = kMaxFloat;
     float damping = 0;
     float springStart = kDynSpringStart;
+    bool keepsSpring = false;  ///< Whether an existing row keeps the stiffness and damping it was created with.
     bool canBreak = true;
     bool carriesLoad = true;  ///< Whether it may count on last step's load.
 };

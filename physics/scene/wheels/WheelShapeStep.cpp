@@ -253,7 +253,11 @@ void WheelShape::updateSuspension() {
     if (settings.suspensionTravel > 0) {
         const float restLength = isSkid ? settings.suspensionTravel - target : getReach() + target;
         setRow(spring, has(kSuspensionAlongWheelAxis) && !isSkid ? getUpAxis() : contact.contactNormal,
-               {.error = length - restLength, .maxImpulse = kMaxFloat, .spring = stiffness, .damping = damping});
+               {.error = length - restLength,
+                .maxImpulse = kMaxFloat,
+                .spring = stiffness,
+                .damping = damping,
+                .keepsSpring = true});
     } else {
         spring.release();
     }

@@ -148,6 +148,18 @@ TEST_F(Wheels, StopAtTheEndOfTheirTravelAndStandOnTheHighestOfSeveralGrounds) {
     EXPECT_NEAR(car.position().y, 0.1f + kRadius - kSkins, 0.01f);
 }
 
+TEST_F(Wheels, KeepTheirStiffnessUntilTheyHaveLeftTheGround) {
+    addGround();
+    const Car car = addCar();
+    run(100);
+    for (size_t i = 0; i < 4; ++i) car.wheel(i).setSuspension({kSpring / 2, 1500});
+    run(100);
+    EXPECT_NEAR(car.position().y, kRideHeight, 0.005f);
+    car.actor.setGlobalPosition({0, 2, 0});
+    run(200);
+    EXPECT_LT(car.position().y, kRideHeight - 0.02f);
+}
+
 TEST_F(Wheels, DriveTurnAndBrakeToAHaltWithoutReversing) {
     for (const auto& [settings, torque] : {std::pair{kTestWheel, 40.0f}, {kClampedWheel, 10}}) {
         SCOPED_TRACE(settings.wheelFlags.bits());
