@@ -14,10 +14,11 @@ size_t ToSamples(float seconds) {
     return SaturatingCast<uint32_t>(seconds * kSoundSampleRate + 0.5f);
 }
 
-/// Refuses what would play for longer than any sound does, before it is made.
+/// Refuses what no WAV file could hold, before it is made.
 void RequireTime(float seconds, const SourceNode& where, const char* what) {
-    constexpr float kLongest = 3600;
-    if (!(seconds <= kLongest)) where.Fail(Format("%s makes %g seconds of sound; an hour is the most", what, seconds));
+    constexpr uint32_t kStereoBytesPerSecond = kSoundSampleRate * 2 * sizeof(int16_t);
+    if (seconds <= static_cast<float>(UINT32_MAX / kStereoBytesPerSecond)) return;
+    where.Fail(Format("%s makes %g seconds of sound, more than a file can hold", what, seconds));
 }
 
 /// The sound being made. In a loop, what rings past the end is heard at the start, so there is no seam.
