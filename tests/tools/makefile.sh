@@ -9,11 +9,11 @@ mkdir -p tools bin game build/debug {samples/first,"Müll 2",test}/content
 cp "$root/Makefile" .
 cp "$root/tools/build-game.sh" tools
 touch tools/install-packages.sh {samples/first,"Müll 2",test}/content/project.yaml
-# Two `make` in one folder take turns, or they would spoil each other's files. This fails if two meet.
+# Two builds in one folder would spoil each other's files, so none may run without the lock.
 cat >bin/cmake <<'END'
 #!/bin/bash
 echo "$*" >>calls
-mkdir busy && sleep 0.3 && rmdir busy || exit
+! flock -n Makefile true || exit
 [[ $1 == --preset ]] || exit 0
 game_only=OFF game=
 for option; do
@@ -46,12 +46,16 @@ expect ": -DVEXIL_GAME_ONLY=ON -DGAME=$folder/Müll 2
 --build : --target games/Müll 2/Müll 2" build GAME="Müll 2/"
 
 # A folder that has the tests keeps them, and who plays meanwhile does not configure it anew.
-make JOBS=2 test &
-sleep 0.1
 expect ':
---build :
---build : --target bundle/halvane' build
+--build :' test
+exec {lock}<Makefile
+flock $lock
+expect "--build : --target bundle/halvane" build >log {lock}<&- &
+until grep -qs "Another build" log; do sleep 0.01; done
+test ! -e calls
+flock -u $lock
 wait $!
+
 touch samples/first/CMakeLists.txt  # Names libraries that need more packages.
 expect ": -DVEXIL_GAME_ONLY=OFF -DGAME=$folder/samples/first
 --build : --target games/first/first" build GAME=samples/first
