@@ -80,7 +80,7 @@ CHIME_RESULT System::createVoiceLowpasses(int count) {
 
 void System::close() {
     if (!m_Mixer) return;
-    // What called the callback still needs all that is about to go.
+    // The caller of a callback still needs all that is about to go.
     m_ClosesAfterUpdate = m_IsUpdating || Stream::isInCallback();
     if (m_ClosesAfterUpdate) return;
     m_Device.reset();

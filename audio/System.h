@@ -112,8 +112,8 @@ public:
     /// Frames mixed since `init`. What is to join a playing sound on its beat counts from here, by that channel's
     /// position: read both within `lockDSP`.
     uint64_t getDSPClock() const;
-    /// What `setDelay` should count from, so that sounds keep the intervals at which they are started. A device asks
-    /// for whole blocks, and this clock runs on evenly within the next one; otherwise it is the same as the other.
+    /// The clock that `setDelay` should count from, so that sounds keep the intervals at which they are started. A
+    /// device asks for whole blocks, and this clock runs on evenly within the next one; otherwise both are the same.
     uint64_t getSteadyClock();
     Listener get3DListenerAttributes() const;
 

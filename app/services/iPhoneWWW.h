@@ -28,7 +28,6 @@ public:
     std::string GetError() const;
     /// Such as 200, or 404 for an error page; 0 before the response, and for a file.
     long GetStatus() const { return m_Connection.GetStatus(); }
-    double GetSecondsLeft() const { return eta; }
 
     /// Null until the header of a package has arrived. Its levels can be loaded for as long as it is held.
     const std::shared_ptr<VexilWebStream>& GetStream() const { return m_Stream; }

@@ -31,7 +31,7 @@ public:
     void close();
     /// Whether the device that was open is gone, as when it is unplugged or the host's sound server restarts.
     bool isLost() const;
-    /// What the host asks for at a time.
+    /// The frames that the host asks for at a time.
     static uint32_t getBufferFrames(const MixFormat& format, int bufferCount);
 
 private:

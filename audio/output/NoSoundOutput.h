@@ -33,7 +33,7 @@ private:
     std::vector<float> m_Block;
     Tap m_Tap;
     double m_LastTime;       ///< In seconds.
-    double m_FramesDue = 0;  ///< What rounding has left over.
+    double m_FramesDue = 0;  ///< The remainder of rounding.
 };
 
 }  // namespace Chime

@@ -41,7 +41,7 @@ struct TrackerSample {
 };
 
 struct Instrument {
-    /// What all its notes get, without being asked.
+    /// Applied to all its notes.
     struct Vibrato {
         uint8_t type;
         uint8_t sweep;  ///< Ticks until it has its full depth.

@@ -177,7 +177,7 @@ void TrackerSong::tick(bool isHeard) {
     } else if (++state.tick >= state.speed + state.patternDelayTicks) {
         state.tick = state.patternDelayTicks = 0;
     }
-    // What a tick lacks of a whole frame goes to the next, so that the song keeps time with others.
+    // The fraction of a frame that a tick leaves over goes to the next, so that the song keeps time with others.
     m_FramesDue += m_FramesPerTick;
     m_FramesLeftInTick = static_cast<uint32_t>(m_FramesDue);
     m_FramesDue -= m_FramesLeftInTick;

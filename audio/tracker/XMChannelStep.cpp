@@ -105,7 +105,7 @@ void XMChannelStep::triggerInstrument() {
     if (m_Note.instrument != 0) {
         m_Voice->volume = m_Sample->volume;
         m_Voice->pan = m_Sample->pan;
-        // What is only released must not strike again.
+        // A note that is only released must not strike again.
         if (m_Note.hasPitch() || !releasesKey) restartNote();
     }
     volumeColumnRow();

@@ -208,7 +208,7 @@ private:
         return kOk;
     }
 
-    /// What the file does not store of it is 0.
+    /// Fields beyond the header's stated size are 0.
     CHIME_RESULT readInstrumentHeader(InstrumentHeader& header) {
         const uint64_t start = m_File.tell();
         uint32_t size = 0;

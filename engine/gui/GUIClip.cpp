@@ -53,7 +53,7 @@ void GUIClip::Push(GUIPointer& pointer, EventType type, const Rectf& rect, Vecto
     const Rectf whole = Unclip(rect);
     Entry entry{whole, {}, parent.renderOffset};
     entry.physicalRect.Clip(parent.physicalRect);
-    // What the parent cuts off goes into the scroll offset, so that the content stays where it is.
+    // The part that the parent cuts off goes into the scroll offset, so that the content stays where it is.
     entry.scrollOffset = scrollOffset + Vector2f{whole.x - entry.physicalRect.x, whole.y - entry.physicalRect.y};
     if (resetOffset) entry.renderOffset = entry.GetOrigin() + renderOffset;
 

@@ -62,7 +62,6 @@ public:
     void AfterWorldDestroyed() override;
 
     /// In m/s². Setting it wakes nobody.
-    const Vector3f& GetGravity() const { return m_Gravity; }
     void SetGravity(const Vector3f& gravity);
 
     /// Whether colliders of the two layers collide and trigger each other.

@@ -153,7 +153,7 @@ void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<c
     GetAudioManager().GetSystem().update();
     ResetParticleRandomSeeds();
 
-    // What was kept often hands something on with the news, so the new scripts must be awake by then.
+    // Kept objects often hand something on in this message, so the new scripts must be awake by then.
     GetDelayedCallManager().Update(kCallAfterLevelLoad);
     SendMessageToAllGameObjects(messages::kOnLevelWasLoaded, MessageData::Integer(levelIndex));
 }

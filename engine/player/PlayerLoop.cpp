@@ -88,7 +88,7 @@ void Render() {
 }
 
 void EndFrame(bool hadTextFieldInput) {
-    // What a button plays is heard even if it also loads a level.
+    // The sound of a button is heard even if the button also loads a level.
     GetAudioManager().StartScheduledSources();
     DeliverLogToScripts();
     GetScene().ClearIntermediateRenderers();

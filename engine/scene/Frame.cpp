@@ -21,7 +21,7 @@ void CallPhysics(void (GameManager::*hook)()) {
     CallManager(kPhysicsManagerIndex, hook);
 }
 
-/// What a `Start` makes starts only in the next pass, and must not meet others before that.
+/// A script that is made in a `Start` starts in the next pass, and must not meet others before that.
 void StartNewScripts() {
     // Scripts that make their like without end must not halt the game.
     constexpr int kMostGenerations = 4;

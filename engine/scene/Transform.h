@@ -134,7 +134,7 @@ public:
     /// Both ignore scale.
     Vector3f TransformDirection(const Vector3f& direction) const;
     Vector3f InverseTransformDirection(const Vector3f& worldDirection) const;
-    /// What is turned like that in here, as the world sees it, also in a mirror; and back.
+    /// From a rotation in local space to the same one in the world, also in a mirrored space; and back.
     Quaternionf TransformRotation(Quaternionf rotation) const;
     Quaternionf InverseTransformRotation(const Quaternionf& worldRotation) const;
 
@@ -150,17 +150,17 @@ public:
     uint32_t GetWorldTRMatrixAndKind(Matrix4x4f& out) const;
     /// The whole matrix and its scale if that is uniform; otherwise `GetWorldTRMatrix` and 1.
     uint32_t GetWorldMatrixAndUniformScale(Matrix4x4f& out, float& scale) const;
-    /// What `GetWorldMatrixAndUniformScale` leaves out.
+    /// The part that `GetWorldMatrixAndUniformScale` leaves out.
     uint32_t GetNonUniformScaleMatrix(Matrix4x4f& out) const;
-    /// What `GetWorldTRMatrix` leaves out.
+    /// The part that `GetWorldTRMatrix` leaves out.
     uint32_t GetScaleMatrix(Matrix4x4f& out) const;
 
 private:
     Matrix4x4f GetLocalMatrix() const;
     void UpdateCache() const;
     uint32_t GetChainKind() const;
-    /// What the parents make of a local scale of 1. An axis that they flatten to nothing counts as 1, so that what is
-    /// attached there keeps its size.
+    /// The parents' scale in the transform's own axes. An axis that they flatten to nothing counts as 1, so that an
+    /// object that is attached there keeps its size.
     Vector3f GetScaleByParents() const;
     /// The local scale that it would need as a root.
     Vector3f GetScaleAsRoot() const { return Scale(m_LocalScale, GetScaleByParents()); }

@@ -113,7 +113,7 @@ public:
     /// The quad, the place in the texture and the whole advance of a character.
     CharacterInfo GetCharacterRenderInfo(uint32_t character, FontOverride wanted = {}) const;
     float GetCharacterWidth(uint32_t character, FontOverride wanted = {}) const;
-    /// What is added to the advance between two characters.
+    /// Added to the advance between two characters.
     float GetPairKerning(char16_t previous, char16_t next) const;
     float GetLineSpacing(int size = 0) const;
     /// The width in which tab sizes are counted.

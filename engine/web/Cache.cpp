@@ -54,7 +54,7 @@ std::string Cache::GetFolder(const DownloadKey& key) const {
 const char* Cache::MoveIn(const std::string& temporaryFolder, const DownloadKey& key, uint64_t size) {
     const std::lock_guard lock(m_Mutex);
     if (GetCachePath(m_Name, true).empty()) return web_errors::kCannotMove;
-    // Whoever uses the present package goes on with it, and so does whoever asks for it again meanwhile.
+    // Users of the present package go on with it, and so does anyone who asks for it again meanwhile.
     const std::string folder = GetFolder(key);
     if (IsFileOrDirectoryInUse(folder)) return nullptr;
     if (!CanFreeSpace(size)) return web_errors::kCacheIsFull;

@@ -39,7 +39,7 @@ AssetBundle* LoadAssetBundle(std::shared_ptr<const PackageSource> package) {
     for (const auto& [name, path] : package->GetPaths()) {
         if (AssetBundle* bundle = FindBundleInFile(path).Dereference()) {
             bundle->m_Download = std::move(package);
-            bundle->SetPersistent(false);  // Whoever deletes it may load it again.
+            bundle->SetPersistent(false);  // So it can be deleted, and loaded again.
             return bundle;
         }
     }

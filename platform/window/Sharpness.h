@@ -13,7 +13,7 @@ public:
     /// Frames are judged a second's worth at a time.
     static constexpr int kFramesPerBatch = 30;
 
-    /// What VEXIL_SHARPNESS asks for, if anything. That holds whatever the window and the machine.
+    /// The value of VEXIL_SHARPNESS, if it is set. It holds for every window and machine.
     static std::optional<int> GetSetting();
 
     /// `fitting` is the most that the window has room for. The answer is up to twice that.

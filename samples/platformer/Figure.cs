@@ -1,6 +1,6 @@
 using VexilEngine;
 
-// Who moves its legs, and looks to where it goes. All pictures look to the right.
+// A figure that moves its legs, and looks to where it goes. All pictures look to the right.
 public class Figure : MonoBehaviour
 {
     private const float picturesPerSecond = 10;

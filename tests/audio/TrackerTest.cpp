@@ -172,7 +172,7 @@ TEST_F(TrackerTest, PanCommandsFadeTheFarSide) {
     const std::pair<TestModule, Signal> cases[] = {
         {{.patterns = {{"C-4 01 .. 8C0", "C-4"}}}, {64, 64, 64, 64, 64, 64, 64}},
         {{.patterns = {{"C-4 01 .. E84"}}}, {-64}},
-        {{.patterns = {{"C-4 01 C4 P30"}}}, {-64, -61, -58}},
+        {{.patterns = {{"C-4 01 C4 P30", "... .. .. P00"}}}, {-64, -61, -58, -55, -52, -49, -49, -46}},
         {{.patterns = {{"C-4 01 D2", "... .. E5"}}}, {-2, -4, -6, -8, -10, -12, -7, -2}},
         {{.patterns = {{"C-4 01"}}, .panEnvelope = {1, {0, 32, 2, 48}}}, {0, 32, 64, 64, 64, 64, 0, 32}},
         {{.patterns = {{"C-4 01"}}, .pan = 32}, {-96}},

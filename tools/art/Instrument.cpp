@@ -78,7 +78,7 @@ Instrument::Sweep Instrument::ReadSweep(const SourceNode& voice, const char* key
 std::vector<float> Instrument::Play(float semitones, float duration, bool goesRound) {
     std::vector<float> samples(SaturatingCast<uint32_t>((duration + m_Release) * kSoundSampleRate));
     const auto getProgress = [&](float time) { return std::min(1.0f, time / (m_Glide > 0 ? m_Glide : duration)); };
-    // What goes round has to end where it began: the vibrato, and each oscillator.
+    // A looped sound has to end where it began, and so do its vibrato and each oscillator.
     const float vibratoRate =
         goesRound ? std::max(std::round(m_VibratoRate * duration), 1.0f) / duration : m_VibratoRate;
     const auto getStep = [&](size_t sample) {

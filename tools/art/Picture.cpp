@@ -38,7 +38,7 @@ struct Symbol {
 std::string ReadSource(const std::string& file) {
     std::string text;
     if (!ReadStringFromFile(text, file)) throw SourceError(file + ": cannot be read");
-    // What is commented out is no picture, and may refer to what is gone. The lines stay where they are.
+    // Elements in comments are not drawn, and may refer to some that are gone. The lines stay where they are.
     for (size_t start = 0; (start = text.find("<!--", start)) != std::string::npos;) {
         const size_t end = text.find("-->", start);
         if (end == std::string::npos) break;
@@ -131,7 +131,7 @@ void CheckShownDrawings(const std::string& file, int depth = 0) {
     }
 }
 
-/// What the tag says of colours, lines and letters, which all that stands in it inherits.
+/// The tag's attributes for colours, lines and letters, which the elements within it inherit.
 std::string CopyInheritedAttributes(const std::string& tag) {
     static const std::regex pattern(R"re(\s(?:color|fill|font|stroke|text)[-\w]*\s*=\s*(?:"[^"]*"|'[^']*'))re");
     std::string attributes;
@@ -239,7 +239,7 @@ bool CanShow(const std::string& photograph, const std::string& file) {
                                    R"(<image width="100%" height="100%" preserveAspectRatio="none" href=")" +
                                        photograph + "\" " + filter + "/></svg>",
                                    file);
-    // What is small on a large page may show only in a large picture, which takes longer.
+    // A small figure on a large page may show only in a large picture, which takes longer.
     return std::ranges::any_of(std::array{16, 1000}, [&](int side) {
         return std::ranges::any_of(DrawSvg(*document, nullptr, side, side, file),
                                    [](uint32_t argb) { return argb != 0; });

@@ -48,7 +48,7 @@ public:
     /// Whether a note begins in time, in a voice that enters at `entry`. In a loop it may come after the others' end.
     bool HasRoomAt(float seconds, float entry) const { return ToSamples(seconds - (m_Loops ? entry : 0)) < m_Length; }
 
-    /// What may begin a moment later in its loop does so where it is quietest, or it would click.
+    /// Lets a loop begin where it is quietest, as it would click elsewhere.
     void BeginQuietly() {
         size_t quietest = 0;
         for (size_t frame = 1; frame < std::min(m_Length, ToSamples(0.01f)); ++frame) {
@@ -159,7 +159,7 @@ std::vector<std::optional<float>> ReadRepeats(const SourceNode& voice, float sec
     return shifts;
 }
 
-/// What is steady or swells goes to the tape `soft`, since nobody hears where in a wave a loop of that begins.
+/// Steady and swelling voices go to the tape `soft`, since nobody hears where in a wave a loop of those begins.
 void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape, Tape& soft) {
     voice.AllowKeys({"wave", "pitch", "glide", "vibrato", "bell", "detune", "cutoff", "highpass", "resonance", "attack",
                      "decay", "release", "volume", "echo", "pan", "at", "step", "notes", "repeats"});

@@ -141,7 +141,7 @@ void SceneBuilder::DescribeObjects(Level& level, size_t file, const SourceNode& 
     ForEachObject(objects, [&](const std::string& name, const SourceNode& description, const Variables& copy) {
         if (!level.top.FindChild(name)) RefuseStrayComponent(name, description, m_Assets);
         Layers& layers = level.layers[name];
-        // What a later file gives holds for the templates of this one, too.
+        // The arguments of a later file hold for the templates of this one, too.
         Variables arguments;
         for (auto layer = layers.with.rbegin(); layer != layers.with.rend() && layer->first > file; ++layer) {
             for (const auto& argument : layer->second.Entries()) arguments.insert(argument);

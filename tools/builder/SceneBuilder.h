@@ -35,7 +35,7 @@ private:
     /// What the files of a level say of one object at its top.
     struct Layers {
         std::vector<std::pair<size_t, SourceNode>> with{};  ///< By the number of the file.
-        std::vector<SourceNode> described{};                ///< What saw those variables so far, templates included.
+        std::vector<SourceNode> described{};                ///< Those that saw these variables, templates too.
     };
 
     struct Level {

@@ -8,7 +8,7 @@
 
 namespace vexil {
 
-// What a game would pass over in silence stops the build, with the file and line of its source.
+// Slips that a game would pass over in silence stop the build, with the file and line of their source.
 
 /// A component of a level or prefab, and where that describes it.
 struct DescribedComponent {

@@ -14,7 +14,7 @@ struct OpenTemplate {
 /// A `ReferenceFinder` for the fields of one component, or of something else that sees the objects below `origin`.
 ///
 /// A name is looked for in the origin's subtree, then in each wider one, then among the prefabs and the assets.
-/// What a template says of itself by its own name is about the object that it makes, whatever that is called.
+/// Within a template, its own name means the object that it makes, whatever that is called.
 /// "." is the origin and ".." its parent; "prefabs/Name" is always a prefab; "Name:Class" picks a component.
 struct SceneReferences {
     std::vector<Draft*> operator()(const SourceNode& name, const std::string& className) const;
@@ -22,7 +22,7 @@ struct SceneReferences {
     const AssetLibrary& assets;
     SceneObject& prefabs;
     SceneObject& origin;
-    Draft* component = nullptr;             ///< What "." means if its class fits.
+    Draft* component = nullptr;             ///< The target of "." if its class fits.
     std::vector<OpenTemplate> templates{};  ///< Those in which the name stands.
 
 private:

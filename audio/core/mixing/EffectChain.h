@@ -20,7 +20,7 @@ public:
     /// Works in place on interleaved frames. Each block follows the one before, unless the signal was cut.
     void process(float* samples, uint32_t frames, int channels, bool isCut = false);
 
-    /// What `process` gave last. Whoever has left out blocks says here what was heard instead.
+    /// The last frame from `process`. A caller that left out blocks sets here what was heard instead.
     const SpeakerFrame& getLastFrame() const { return m_LastFrame; }
     void setLastFrame(const SpeakerFrame& frame) {
         m_LastFrame = frame;

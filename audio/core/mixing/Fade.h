@@ -5,14 +5,14 @@
 
 #include "audio/core/mixing/Speakers.h"
 
-// Whatever is cut in mid-wave would click. So what ends is led down to silence, and what begins in the middle comes up
-// from there, both over the same time.
+// A sound that is cut in mid-wave clicks. So one that ends is led down to silence, and one that begins in the middle
+// comes up from there, both over the same time.
 
 namespace Chime {
 
 /// Longer than it takes a low note to move as far by itself.
 inline constexpr uint32_t kFadeFrames = 256;
-/// What is quieter counts as silence.
+/// A quieter sound counts as silent.
 inline constexpr float kInaudible = 1e-6f;
 
 /// Leads a signal that was cut down to silence. It needs only the last frame, so the sound itself may be gone.

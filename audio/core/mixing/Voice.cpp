@@ -230,19 +230,19 @@ void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gain
 }
 
 void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch) {
-    // What still sounds at its end fades out first.
+    // A voice that still sounds at its end fades out first.
     if (m_EndClock <= clock && m_Gains == Gains{}) return stop();
     const bool isSettled = isLeaving() && !m_IsFresh;
     const uint64_t step = isSettled ? m_Step : (m_Step = getStep(format.rate));
     const bool isPaused = settings.isPaused || target.isPaused || m_IsHeld;
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     if (isPaused || step == 0 || settings.startClock > clock) fallSilent();
-    // What is held before its start still has as long to wait when it goes on, since what it is to follow is held, too.
+    // A voice that is paused before its start still has as long to wait afterwards: what it is to follow is held, too.
     if ((target.isPaused || step == 0) && settings.startClock > clock)
         settings.startClock += std::min<uint64_t>(frames, UINT64_MAX - settings.startClock);
     if (isPaused || step == 0 || settings.startClock >= clock + frames) return;
     if (!isSettled) m_Playhead.isReversed = settings.frequency < 0;
-    // What starts backwards starts at its end.
+    // A sound that plays backwards starts at its end.
     if (m_Playhead.isReversed && m_Playhead.frame == 0 && m_AheadFrames == 0)
         m_Playhead.frame = int64_t{m_Sound->getLength(kTimeFrames)} - 1;
     if (m_Sound->hasLeftLoop(m_Playhead)) cut();

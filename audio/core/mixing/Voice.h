@@ -17,7 +17,7 @@ struct MixTarget {
     bool isPaused = false;    ///< Whether one of the groups above the voice is.
 };
 
-/// What was cut in a group, on its way to silence.
+/// The voices that were cut in a group, on their way to silence.
 struct FadeOuts {
     void mixInto(MixTarget target, uint32_t frames, int speakerCount) {
         speakers.mixInto(target.speakers, frames, speakerCount);
@@ -69,7 +69,7 @@ public:
     /// See `Channel::setEnd`.
     void endAt(uint64_t clock);
     bool isLeaving() const { return m_EndClock != UINT64_MAX; }
-    /// What has sounded so far fades out. The next frame to sound comes up from silence.
+    /// The sound so far fades out. The next frame to sound comes up from silence.
     void fallSilent();
     /// Keeps it silent and in its place, while its sound gets ready to go on elsewhere.
     void holdForJump(bool holds) { m_IsHeld = holds; }

@@ -51,7 +51,7 @@ protected:
     virtual CHIME_RESULT seekMedium(uint32_t /*position*/) { return kOk; }
 
 private:
-    /// What is left of the block, or else the next one; or straight from the medium what would fill a block.
+    /// Reads the rest of the block, or else the next one. Whole blocks come straight from the medium.
     CHIME_RESULT readPortion(uint8_t* buffer, uint32_t size, uint32_t& bytesRead);
     CHIME_RESULT skipAhead(uint32_t position);
 

@@ -61,7 +61,7 @@ Stream::~Stream() {
     if (Reading* reading = Reading::find(*this)) {
         reading->stream = nullptr;
     } else {
-        // Whoever is decoding still needs the decoder.
+        // A thread that is decoding still needs the decoder.
         const std::scoped_lock lock(*m_DecoderMutex);
     }
 }

@@ -63,7 +63,7 @@ private:
         uint32_t loopEnd = UINT32_MAX;
         MusicPosition music;
         bool isCut = false;     ///< It does not follow on from the chunk before.
-        bool endsPass = false;  ///< What follows is the start of the loop, for a channel that loops.
+        bool endsPass = false;  ///< The next chunk is the start of the loop, for a channel that loops.
         bool isLast = false;    ///< Nothing can follow.
     };
 

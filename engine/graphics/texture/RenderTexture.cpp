@@ -132,7 +132,7 @@ const char* RenderTexture::FitToDevice() {
 void RenderTexture::CreateSurfaces() {
     RenderSurfaceDesc color{GetMainTextureID(), m_Width, m_Height, m_IsPowerOfTwo, m_IsCubemap, m_MipMap};
     RenderSurfaceDesc depth{0, m_Width, m_Height, m_IsPowerOfTwo};
-    // What is sampled of a depth format is the depth surface.
+    // A texture with a depth format samples the depth surface.
     if (IsDepthRTFormat(m_ColorFormat) && gGraphicsCaps.hasDepthTextures) std::swap(color.texture, depth.texture);
 
     m_ColorSurface = GetGfxDevice().CreateRenderColorSurface(color, m_ColorFormat);

@@ -84,7 +84,7 @@ public:
     void SetLayerCullDistance(int layer, float distance) { m_LayerCullDistances[layer] = distance; }
     /// How far each layer reaches beyond the far plane.
     std::array<float, kLayerCount> GetLayerCullOffsets() const;
-    /// Whatever the settings ask for, a fixed-function device has only this one.
+    /// The only one that a fixed-function device has, whichever the settings ask for.
     RenderingPath GetRenderingPath() const { return RenderingPath::kVertexLit; }
     /// Draws everything with `shader`; see RenderWithReplacementShader. Null goes back to the objects' own shaders.
     void SetReplacementShader(Shader* shader, std::string_view tag);

@@ -58,7 +58,7 @@ public:
 private:
     using CameraList = std::vector<PPtr<Camera>>;
 
-    /// What no camera covers is black, and does not show the frame before.
+    /// Paints the parts that no camera covers black, as they would show the frame before.
     void ClearUncoveredScreen();
     void RenderCameraList(const CameraList& cameras);
     void UpdateCameraLists(PPtr<Camera> camera, bool isAdded);

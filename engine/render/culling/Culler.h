@@ -21,7 +21,7 @@ struct CullParameters {
     /// How far each layer reaches beyond the far plane; may be negative.
     std::array<float, kLayerCount> layerFarOffsets{};
     bool usePVS = true;
-    std::span<const std::unique_ptr<BaseRenderer>> ownRenderers{};  ///< What only this camera is to draw.
+    std::span<const std::unique_ptr<BaseRenderer>> ownRenderers{};  ///< Drawn by this camera only.
 };
 
 /// Finds and holds the renderers that one camera sees.

@@ -12,7 +12,7 @@ class BaseRenderer;
 /// until the next Flush.
 class DynamicBatcher {
 public:
-    /// What cannot be merged is drawn at once, after all that came before it.
+    /// A mesh that cannot be merged is drawn at once, after all that came before it.
     void Add(BaseRenderer& renderer, int subMeshIndex, const ChannelAssigns& bindings, const VisibleNode& node);
     void Flush();
 

@@ -20,7 +20,7 @@ using Run = std::span<const BatchEntry>;
 /// Vertices times channels. Transforming more would cost more than the draw call saves.
 constexpr uint32_t kMaxDynamicAttributes = 900;
 constexpr uint32_t kMaxDynamicIndices = 900;
-/// What 16-bit indices reach. A mesh may have far more vertices than indices.
+/// As many as 16-bit indices reach. A mesh may have far more vertices than indices.
 constexpr uint32_t kMaxDynamicVertices = 1 << 16;
 constexpr uint32_t kMaxStaticIndices = 12287;
 /// Two indices join a strip to the one before, and one more evens its length.

@@ -141,7 +141,7 @@ void SkinnedMeshRenderer::RefillBuffers(Mesh& mesh, VertexChannelMask wanted) {
 FrameVector<Matrix4x4f> SkinnedMeshRenderer::GatherBoneMatrices(Mesh& mesh) const {
     if (m_Bones.empty()) return {};
 
-    // What hung on a bone that is gone shrinks to a point, and so is not seen.
+    // Vertices of a bone that is gone shrink to a point, and so are not seen.
     Matrix4x4f gone;
     gone.SetTranslate(FindComponent<Transform>()->GetPosition()).Scale(Vector3f::kZero);
     FrameVector<Matrix4x4f> matrices(m_Bones.size(), gone);

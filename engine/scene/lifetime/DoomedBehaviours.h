@@ -4,7 +4,7 @@ namespace vexil {
 
 class Behaviour;
 
-// What a script destroys is switched off at once, but goes only later in the frame. Until then it may be saved: a child
+// A destroyed object is switched off at once, but goes only later in the frame. Until then it may be saved: a child
 // gets another parent, or a component turns out to be needed by others.
 
 /// Switches the behaviour off, and on again if it is still there after all destructions that are due.

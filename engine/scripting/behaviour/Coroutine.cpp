@@ -52,8 +52,8 @@ void Coroutine::StopByName(MonoBehaviour& owner, std::string_view methodName) {
     GetDelayedCallManager().CancelCalls(&owner, StepCallback, startedByName, &methodName);
     GetDelayedCallManager().CancelCalls(&owner, PollCallback, startedByName, &methodName);
 
-    // What is left waits otherwise, or is in the middle of a step, as the caller may be. One that waited for another
-    // ends with it.
+    // The coroutines that are left wait otherwise, or are in the middle of a step, as the caller may be. One that
+    // waited for another ends with it.
     std::vector<Coroutine*> left;
     for (Coroutine& coroutine : owner.GetCoroutines()) {
         if (!startedByName(&coroutine, &methodName)) continue;

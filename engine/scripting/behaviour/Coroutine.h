@@ -12,8 +12,8 @@ class MonoBehaviour;
 
 /// Steps a script's enumerator over several frames. What a step yields decides when the next one runs.
 ///
-/// Whatever will step it holds a reference: a delayed call, the coroutine or load that it waits for, or the step under
-/// way. It is finished when none is left, and deleted once its managed `Coroutine` object is gone too.
+/// Everything that will step it holds a reference: a delayed call, the coroutine or load that it waits for, or the step
+/// under way. It is finished when none is left, and deleted once its managed `Coroutine` object is gone too.
 class Coroutine {
 public:
     /// Runs the first step. Null if the coroutine ended in it. With a `startingMethod` it can be stopped by name.

@@ -43,7 +43,6 @@ public:
     void invalidateIslands() { islandsAreStale = true; }
     /// To be called when an actor becomes ready to sleep, on any thread.
     void noteReadyActor() { mayHaveReadyIsland = true; }
-    std::span<const Island> getIslands() const { return islands; }
     std::span<FwActor* const> getIslandActors(const Island& island) const;
     /// Of all islands.
     uint32_t countIslandActors() const { return static_cast<uint32_t>(islandActors.size()); }

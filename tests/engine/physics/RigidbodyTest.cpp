@@ -501,7 +501,7 @@ TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
         EXPECT_EQ(turret.body->GetPosition(), tank->body->GetPosition() + Vector3f(0, 2, 0)) << variant;
         EXPECT_NEAR(mostAside, 0, 1e-4f) << variant;
 
-        // Whoever is told nothing any more is taken along, and a move counts whatever the tank does after it.
+        // A body that gets no more calls is taken along, and a move counts whatever the tank does after it.
         tank->body->MovePosition({9, 0, 0});
         engine.RunFrames(10);
         EXPECT_GT(drone.body->GetPosition().x, 7) << variant;
@@ -511,7 +511,7 @@ TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
         EXPECT_EQ(drone.body->GetPosition(), Vector3f(0, 9, 0)) << variant;
         EXPECT_EQ(drone.transform.GetPosition(), drone.body->GetPosition()) << variant;
 
-        // Who is switched off on its way has none any more.
+        // A body that is switched off on its way gives up its move.
         drone.body->MovePosition({0, 9, 5});
         drone.gameObject.DeactivateComponents();
         drone.gameObject.Activate();

@@ -148,7 +148,7 @@ TEST_F(Triggers, AChildColliderRidesOnItsBodyAndTellsBoth) {
     Step();
     EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerExit Fist"));
 
-    // Whoever the fist's script switches off is spared the news.
+    // An object that the fist's script switches off gets no message any more.
     fist.witness.onEnter = [&](const MessageData&) { walker.gameObject.DeactivateComponents(); };
     walker.witness.Take();
     fist.transform.SetLocalPosition({3, 0, 0});

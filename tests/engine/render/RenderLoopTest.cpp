@@ -133,16 +133,22 @@ TEST_F(RenderLoopTest, AHandOfPaperCardsStaysWholeFarFromTheOrigin) {
 
 TEST_F(RenderLoopTest, QueuesComeInOrderAndAllFirstPassesOfAQueueBeforeItsLaterOnes) {
     // Each draw halves what is there and adds to one channel, so the picture spells out the order.
+    std::vector<MeshRenderer*> quads;
     const auto add = [&](int queue, const std::string& passes) {
         const std::string state = "Blend One SrcAlpha ZTest Always ColorMask RGB ";
         Material& material =
             Material::CreateMaterial(CreateShader("Shader \"\" { SubShader { " + state + passes + "} }"));
         material.SetRenderQueue(queue);
-        AddQuad(material, {0, 0, 5});
+        quads.push_back(&AddQuad(material, {0, 0, 5}));
     };
-    add(2001, "Pass { Color (0, 0, 0.5, 0.5) }");
-    for (int twin = 0; twin < 2; ++twin) add(2000, "Pass { Color (0.5, 0, 0, 0.5) } Pass { Color (0, 0.5, 0, 0.5) }");
-    EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{1 / 32.0f + 1 / 16.0f, 1 / 8.0f + 1 / 4.0f, 1 / 2.0f, 1}));
+    for (const int queue : {kGeometryQueue, kTransparentQueue}) {
+        add(queue + 1, "Pass { Color (0, 0, 0.5, 0.5) }");
+        for (int twin = 0; twin < 2; ++twin)
+            add(queue, "Pass { Color (0.5, 0, 0, 0.5) } Pass { Color (0, 0.5, 0, 0.5) }");
+        EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{1 / 32.0f + 1 / 16.0f, 1 / 8.0f + 1 / 4.0f, 1 / 2.0f, 1}))
+            << queue;
+        for (MeshRenderer* quad : quads) quad->SetEnabled(false);
+    }
 }
 
 TEST_F(RenderLoopTest, PassesAreFilteredByLightModeAndQuality) {

@@ -5,7 +5,7 @@
 namespace vexil {
 
 void RegisterTextAssetBindings() {
-    // What follows a zero byte in an asset is not text.
+    // The text of an asset ends at a zero byte.
     InternalCalls("TextAsset").Add("get_text", [](const TextAsset& self) {
         return std::string(self.GetScriptText().c_str());
     });

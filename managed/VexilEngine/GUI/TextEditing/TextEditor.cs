@@ -93,7 +93,7 @@ namespace VexilEngine
             if (!isNew)
                 return true;
 
-            // What was typed since the line was last read goes on behind the new text.
+            // Letters typed since the line was last read go on behind the new text.
             string typed = keyboardOnScreen.text;
             bool wentOn = typed.StartsWith(typedText, StringComparison.Ordinal);
             if (keyboardOnScreen.done)
