@@ -1,7 +1,7 @@
 #pragma once
 
-#include <list>
 #include <map>
+#include <set>
 
 #include "base/containers/DynamicBitSet.h"
 #include "engine/network/NetworkLog.h"
@@ -29,7 +29,7 @@ struct NetworkSettings {
     int initialViewIDCount = ViewIDAllocator::kDefaultMinimumAvailable;  ///< For each client that joins.
     int playerLimit = 0;                                                 ///< As the master server lists it.
     size_t maxBufferedBytes = 4 << 20;  ///< Of the calls that a server keeps of each client for those who join later.
-    size_t maxBufferedBytesInAll = 64 << 20;  ///< Of those of all clients, also of those who have left.
+    size_t maxBufferedBytesInAll = 32 << 20;  ///< Of those of all clients, also of those who have left.
 
     OutsideServer facilitator{"facilitator.invalid", 50005};
     OutsideServer connectionTester{"connection-tester.invalid", 10737};
@@ -150,6 +150,7 @@ public:
     /// What a server does with a call that it has received, beside running it. A client does nothing.
     void RelayAndBuffer(std::string_view name, RPCMode mode, const NetworkViewID& viewID, int group,
                         net::TimeMS timeStamp, const SystemAddress& sender, const BitStream& payload);
+    /// Logs it if the caller has no more room. A server's own calls always have.
     void AddToRPCBuffer(std::string_view name, int playerID, const NetworkViewID& viewID, int group,
                         const BitStream& payload);
     /// Takes calls out of the server's buffer; a client asks it to. `kNoPlayer` and the zero ID match any.
@@ -205,6 +206,7 @@ private:
         std::vector<uint8_t> payload;
         std::vector<NetworkViewID> madeViews;  ///< By an order to create an object; otherwise none.
     };
+    using RPCBuffer = std::map<uint64_t, BufferedRPC>;  ///< By numbers that rise.
 
     /// All that `CloseSession` forgets.
     struct Session {
@@ -222,7 +224,9 @@ private:
         // A server's.
         int lastIssuedPlayerID = kServerPlayerID;
         DynamicBitSet scopeIndices;  ///< Those in use.
-        std::list<BufferedRPC> rpcBuffer;
+        RPCBuffer rpcBuffer;
+        /// The calls to each view, and the order that made it.
+        std::set<std::pair<NetworkViewID, uint64_t>> rpcsByView;
         std::map<int, size_t> bufferedBytes;              ///< By the caller's player ID.
         std::map<NetworkViewID, NetworkViewID> firstIDs;  ///< Of what has changed hands, by its present one.
 
@@ -301,9 +305,14 @@ private:
     const char* RunCall(net::ByteSpan message, const SystemAddress& sender);
     void SendRPCBuffer(const PlayerRecord& player);
     bool HasRoomInRPCBuffer(int playerID, size_t bytes) const;
-    /// Answers how many calls were removed.
-    size_t RemoveFromRPCBuffer(const std::function<bool(const BufferedRPC&)>& fits);
+    /// Answers what comes after it.
+    RPCBuffer::iterator RemoveFromRPCBuffer(RPCBuffer::iterator call);
+    /// The calls to that view, and the order that made it.
+    std::vector<RPCBuffer::iterator> FindBufferedRPCs(const NetworkViewID& viewID);
+    /// As many as its prefab has views, however many IDs the order names.
+    std::vector<NetworkViewID> ReadMadeViews(const BitStream& order) const;
     bool OnPurgeRequest(BitStream& fields);
+    GameObject* FindPrefab(const AssetGUID& asset) const;
     Object* Instantiate(const Instantiation& order, const NetworkMessageInfo& info);
     void OnInstantiate(const net::RpcCallContext& call);
     void OnDestroy(const net::RpcCallContext& call);

@@ -54,13 +54,7 @@ void NetworkManager::RelayAndBuffer(std::string_view name, RPCMode mode, const N
         const std::optional<net::TimeMS> asReceived = timeStamp != 0 ? std::optional(timeStamp) : std::nullopt;
         BroadcastRPC(name, payload, kInOrder.priority, sender, asReceived, group);
     }
-    if (!mode.isBuffered) return;
-    const int playerID = GetPlayerIDFromAddress(sender);
-    if (!HasRoomInRPCBuffer(playerID, payload.Bytes().size())) {
-        return NetLogError("The buffer has no room for player %d's call to '%s'. Who joins later will not get it",
-                           playerID, name);
-    }
-    AddToRPCBuffer(name, playerID, viewID, group, payload);
+    if (mode.isBuffered) AddToRPCBuffer(name, GetPlayerIDFromAddress(sender), viewID, group, payload);
 }
 
 // The buffer.
@@ -68,17 +62,23 @@ void NetworkManager::RelayAndBuffer(std::string_view name, RPCMode mode, const N
 void NetworkManager::AddToRPCBuffer(std::string_view name, int playerID, const NetworkViewID& viewID, int group,
                                     const BitStream& payload) {
     const net::ByteSpan bytes = payload.Bytes();
-    BufferedRPC& call = m_Session.rpcBuffer.emplace_back(std::string(name), viewID, playerID, group,
-                                                         std::vector<uint8_t>(bytes.begin(), bytes.end()));
-    if (name == kInstantiateRPC) {
-        BitStream fields(bytes);
-        call.madeViews = Instantiation::Read(fields).value_or(Instantiation()).viewIDs;
+    BufferedRPC call{std::string(name), viewID, playerID, group, {bytes.begin(), bytes.end()}};
+    if (!HasRoomInRPCBuffer(playerID, call.CountBytes())) {
+        return NetLogError("The buffer has no room for player %d's call to '%s'. Who joins later will not get it",
+                           playerID, name);
     }
+    if (name == kInstantiateRPC) call.madeViews = ReadMadeViews(payload);
+
+    const uint64_t number = m_Session.rpcBuffer.empty() ? 0 : m_Session.rpcBuffer.rbegin()->first + 1;
+    m_Session.rpcsByView.emplace(viewID, number);
+    for (const NetworkViewID& id : call.madeViews) m_Session.rpcsByView.emplace(id, number);
     m_Session.bufferedBytes[playerID] += call.CountBytes();
+    m_Session.rpcBuffer.emplace(number, std::move(call));
     NetLogInfo("Added RPC '%s' to buffer.", name);
 }
 
 bool NetworkManager::HasRoomInRPCBuffer(int playerID, size_t bytes) const {
+    if (playerID == kServerPlayerID) return true;
     size_t own = bytes, all = bytes;
     for (const auto& [player, held] : m_Session.bufferedBytes) {
         if (player == playerID) own += held;
@@ -87,17 +87,36 @@ bool NetworkManager::HasRoomInRPCBuffer(int playerID, size_t bytes) const {
     return own <= m_Settings.maxBufferedBytes && all <= m_Settings.maxBufferedBytesInAll;
 }
 
-size_t NetworkManager::RemoveFromRPCBuffer(const std::function<bool(const BufferedRPC&)>& fits) {
-    return m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
-        if (!fits(call)) return false;
-        m_Session.bufferedBytes[call.playerID] -= call.CountBytes();
-        return true;
-    });
+std::vector<NetworkViewID> NetworkManager::ReadMadeViews(const BitStream& order) const {
+    BitStream fields(order.Bytes());
+    const Instantiation read = Instantiation::Read(fields).value_or(Instantiation());
+    const GameObject* prefab = FindPrefab(read.asset);
+    const auto* root = prefab ? prefab->FindComponent<Transform>() : nullptr;
+    const size_t viewCount = root ? CollectViewIDs(*root).size() : 0;
+    return {read.viewIDs.begin(), read.viewIDs.begin() + std::min(read.viewIDs.size(), viewCount)};
+}
+
+std::vector<NetworkManager::RPCBuffer::iterator> NetworkManager::FindBufferedRPCs(const NetworkViewID& viewID) {
+    std::vector<RPCBuffer::iterator> calls;
+    if (viewID == NetworkViewID()) return calls;  // Those are to no view.
+    const auto& filed = m_Session.rpcsByView;
+    for (auto entry = filed.lower_bound({viewID, 0}); entry != filed.end() && entry->first == viewID; ++entry) {
+        calls.push_back(m_Session.rpcBuffer.find(entry->second));
+    }
+    return calls;
+}
+
+NetworkManager::RPCBuffer::iterator NetworkManager::RemoveFromRPCBuffer(RPCBuffer::iterator entry) {
+    const auto& [number, call] = *entry;
+    m_Session.bufferedBytes[call.playerID] -= call.CountBytes();
+    m_Session.rpcsByView.erase({call.viewID, number});
+    for (const NetworkViewID& id : call.madeViews) m_Session.rpcsByView.erase({id, number});
+    return m_Session.rpcBuffer.erase(entry);
 }
 
 void NetworkManager::SendRPCBuffer(const PlayerRecord& player) {
     const net::TimeMS now = net::GetTimeMS();
-    for (const BufferedRPC& call : m_Session.rpcBuffer) {
+    for (const auto& [number, call] : m_Session.rpcBuffer) {
         if (CallOnPlayer(player, call.name, BitStream(net::ByteSpan(call.payload)), now)) continue;
         NetLogError("Couldn't send buffered RPCs to %s", player.relayed ? "proxied client" : "client");
     }
@@ -115,7 +134,9 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
         return NetLogInfo("Sent remove RPCs player command to server");
     }
 
-    const size_t count = RemoveFromRPCBuffer([&](const BufferedRPC& call) {
+    const size_t count = m_Session.rpcBuffer.size();
+    for (auto entry = m_Session.rpcBuffer.begin(); entry != m_Session.rpcBuffer.end();) {
+        const BufferedRPC& call = entry->second;
         // That a view was destroyed is no call to it.
         const bool isToView = viewID == call.viewID && call.name != kDestroyRPC;
         const bool matches = HasGroup(groupMask, call.group) && (viewID == NetworkViewID() || isToView) &&
@@ -124,21 +145,18 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
             NetLogInfo("RPC %s with %s, player ID %d and group %d, removed from RPC buffer.", call.name, call.viewID,
                        call.playerID, call.group);
         }
-        return matches;
-    });
-    NetLogInfo("%d RPC function were removed with RemoveRPC", count);
+        entry = matches ? RemoveFromRPCBuffer(entry) : std::next(entry);
+    }
+    NetLogInfo("%d RPC function were removed with RemoveRPC", count - m_Session.rpcBuffer.size());
 }
 
 void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     if (!IsServer()) return;
     const NetworkView* view = FindAnyView(viewID);
     std::vector<NetworkViewID> gone = view ? CollectViewIDs(*view->FindComponent<Transform>()) : std::vector{viewID};
-    // A part may have no ID, and neither have the calls that are to no view.
-    const auto isGone = [&gone](const NetworkViewID& id) {
-        return id != NetworkViewID() && std::ranges::find(gone, id) != gone.end();
-    };
+    const std::set<NetworkViewID> goneNow(gone.begin(), gone.end());
     // Parts of an object may have been destroyed before it.
-    const auto isOver = [&](const NetworkViewID& id) { return isGone(id) || (view && !FindAnyView(id)); };
+    const auto isOver = [&](const NetworkViewID& id) { return goneNow.contains(id) || (view && !FindAnyView(id)); };
     // What came along from another level may have a namesake in this one.
     const auto getFirstID = [&](const NetworkViewID& id) {
         const auto found = m_Session.firstIDs.find(id);
@@ -149,36 +167,30 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
 
     // Whoever joins still gets what belongs to the level, or was made together with something that is left. The order
     // to destroy it lasts as long as what makes it, whoever gave it.
-    struct Remnant {
-        NetworkViewID id;
+    struct Maker {
         int playerID;
         int group;
     };
-    std::vector<Remnant> remnants;
+    std::map<NetworkViewID, Maker> remnants;
     for (const NetworkViewID& id : gone) {
         const NetworkView* part = FindAnyView(id);
-        if (getFirstID(id).IsSceneID()) remnants.push_back({id, kNoPlayer, part ? part->GetGroup() : 0});
+        if (getFirstID(id).IsSceneID()) remnants[id] = {kNoPlayer, part ? part->GetGroup() : 0};
     }
-    for (const BufferedRPC& call : m_Session.rpcBuffer) {
-        const std::vector<NetworkViewID>& made = call.madeViews;
-        if (std::ranges::none_of(made, isGone)) continue;
-        if (std::ranges::all_of(made, isOver)) {
-            gone.insert(gone.end(), made.begin(), made.end());
-            continue;
-        }
-        for (const NetworkViewID& id : made) {
-            if (isGone(id)) remnants.push_back({id, call.playerID, call.group});
+    for (size_t i = 0; i < gone.size(); ++i) {
+        for (const RPCBuffer::iterator entry : FindBufferedRPCs(gone[i])) {
+            const BufferedRPC& call = entry->second;
+            if (std::ranges::all_of(call.madeViews, isOver)) {
+                gone.insert(gone.end(), call.madeViews.begin(), call.madeViews.end());
+                RemoveFromRPCBuffer(entry);
+            } else {
+                remnants[gone[i]] = {call.playerID, call.group};
+            }
         }
     }
-    RemoveFromRPCBuffer([&](const BufferedRPC& call) {
-        const std::vector<NetworkViewID>& made = call.madeViews;
-        return made.empty() ? isGone(call.viewID) : std::ranges::all_of(made, isGone);
-    });
-
-    for (const auto& [id, owner, group] : remnants) {
+    for (const auto& [id, maker] : remnants) {
         BitStream payload;
         getFirstID(id).Write(payload);
-        AddToRPCBuffer(kDestroyRPC, owner, id, group, payload);
+        AddToRPCBuffer(kDestroyRPC, maker.playerID, id, maker.group, payload);
     }
 }
 
@@ -208,14 +220,18 @@ Object* NetworkManager::InstantiateFromStream(BitStream& payload, const NetworkM
     return order ? Instantiate(*order, info) : nullptr;
 }
 
+GameObject* NetworkManager::FindPrefab(const AssetGUID& asset) const {
+    const auto found = m_AssetToPrefab.find(asset);
+    return found != m_AssetToPrefab.end() ? found->second.Dereference() : nullptr;
+}
+
 Object* NetworkManager::Instantiate(const Instantiation& order, const NetworkMessageInfo& info) {
-    const auto found = m_AssetToPrefab.find(order.asset);
-    if (found == m_AssetToPrefab.end()) {
+    if (!m_AssetToPrefab.contains(order.asset)) {
         NetLogError(
             "Network.Instantiate on the receiving client failed because the asset couldn't be found in the project");
         return nullptr;
     }
-    if (GameObject* prefab = found->second.Dereference()) return order.CarryOut(*prefab, info);
+    if (GameObject* prefab = FindPrefab(order.asset)) return order.CarryOut(*prefab, info);
     NetLogError("Network.Instantiate sent component but found asset is not a prefab.");
     return nullptr;
 }
@@ -226,6 +242,12 @@ void NetworkManager::OnInstantiate(const net::RpcCallContext& call) {
     if (!order) return;
     if (!IsReceivingEnabled(call.caller, order->group)) {
         return NetLogInfo("Network.Instantiate was ignored since the group of the network view is disabled.");
+    }
+    // What is sent to a view would reach its namesake in its place.
+    const int playerID = GetPlayerIDFromAddress(call.caller);
+    const auto isOwn = [&](const NetworkViewID& id) { return id == NetworkViewID() || GetViewIDOwner(id) == playerID; };
+    if (IsServer() && !std::ranges::all_of(order->viewIDs, isOwn)) {
+        return NetLogError("Refused a Network.Instantiate from %s with the view IDs of another player", call.caller);
     }
 
     // First, as the new object's scripts may have something to say to its copies.

@@ -69,9 +69,12 @@ void NetworkManager::OnViewIDChange(const NetworkView& view, const NetworkViewID
     m_Session.firstIDs[id] = view.GetFirstID();
 
     // What is sent stays as it is: whoever joins is told of the new ID after that, just as the others were.
-    for (BufferedRPC& call : m_Session.rpcBuffer) {
+    for (const RPCBuffer::iterator entry : FindBufferedRPCs(former)) {
+        auto& [number, call] = *entry;
         if (call.viewID == former) call.viewID = id;
         std::ranges::replace(call.madeViews, former, id);
+        m_Session.rpcsByView.erase({former, number});
+        m_Session.rpcsByView.emplace(id, number);
     }
 }
 

@@ -223,6 +223,12 @@ TEST_F(Calls, EachPlayerHasHisShareOfTheBuffer) {
         guest->Stop(100);
     }
     EXPECT_LT(countForNewcomer(), 6u);
+
+    // Orders to destroy what only newcomers could still have are kept, too.
+    manager.RemoveRPCs(-1, {}, kAllGroups);
+    for (int number = 100; number < 200; ++number) caller.CallRPC(kDestroyRPC, Fields().View(ID::Scene(number)));
+    Run();
+    EXPECT_LT(countForNewcomer(), 25u);
 }
 
 using ClientCalls = NetworkFixture;
@@ -370,6 +376,15 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
 }
 
+TEST_F(Prefabs, OnlyTheIDsThatViewsHaveGotAreRemembered) {
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(100)));
+    for (int number = 60; number < 150; ++number) {
+        caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(number)));
+    }
+    Run();
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{kInstantiateRPC});
+}
+
 TEST_F(Prefabs, LateJoinersDoNotGetWhatWasHandedOverAndThenDestroyed) {
     const AssetGUID buoy = MakePrefab(*AddView({}).GetGameObject());
     caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
@@ -492,6 +507,8 @@ TEST_F(Prefabs, AFaultyOrderIsLoggedAndOnlyAWholeOneIsPassedOn) {
         {MakeInstantiation(asset, 0, MakeIDs(5)), "non-matching number of view id's", 4, true},
         {MakeInstantiation(asset, 0, MakeIDs(4), 0, 3), "component index is out of bounds", 0, true},
         {MakeInstantiation({}, 0, MakeIDs(4)), "the asset couldn't be found", 0, true},
+        {MakeInstantiation(asset, 0, {ID::Allocated(50), ID::Allocated(150)}), "IDs of another player", 0, false},
+        {MakeInstantiation(asset, 0, {kBoard}), "IDs of another player", 0, false},
         {MakeInstantiation(asset, 0, MakeIDs(4), 1), "the group of the network view is disabled", 0, false},
         {MakeInstantiation(asset, NAN, MakeIDs(4)), "malformed", 0, false},
         {withCount(2), "malformed", 0, false},
