@@ -171,7 +171,9 @@ void ReliabilityLayer::SendAcks(TimeUS now) {
     if (!AreAcksWaiting()) return;
     // Each number goes out twice. Else every lost ACK would look like lost datagrams, and have them sent again.
     const DS_RangeList former = std::exchange(m_FormerAcks, m_Acks);
-    for (const auto [first, last] : former.GetRanges()) m_Acks.Insert(first, last - first + 1);
+    if (IsRepeatSafe()) {
+        for (const auto [first, last] : former.GetRanges()) m_Acks.Insert(first, last - first + 1);
+    }
     while (AreAcksWaiting()) {
         const double rate = m_RemoteWantsArrivalRate ? m_Arrivals.GetArrivalRate() : 0;
         const DatagramHeader header{.isAck = true,
@@ -180,6 +182,14 @@ void ReliabilityLayer::SendAcks(TimeUS now) {
                                     .arrivalRate = static_cast<float>(rate)};
         SendRanges(header, m_Acks, now);
     }
+}
+
+// Some senders find a message by its number modulo 512. To them, a late repeat acknowledges the message that has taken
+// the place of the old one, and if that is lost, it stays so. Such a sender repeats nothing itself. With the first
+// numbers there is no danger.
+bool ReliabilityLayer::IsRepeatSafe() const {
+    constexpr uint32_t kFirstNumbers = 64;
+    return m_Receiver.GetFirstMissing().Value() < kFirstNumbers || m_NumbersInAcks > m_DatagramsAcked * 9 / 8;
 }
 
 void ReliabilityLayer::SendRanges(const DatagramHeader& header, DS_RangeList& ranges, TimeUS now) {

@@ -105,6 +105,7 @@ private:
     void SplitMessage(OutgoingMessage& message, size_t partBytes);
     void CullUnreliable(TimeUS now, TimeUS elapsed);
     void SendAcks(TimeUS now);
+    bool IsRepeatSafe() const;
     void SendRanges(const DatagramHeader& header, DS_RangeList& ranges, TimeUS now);
     bool IsOverBandwidthLimit(TimeUS now, uint32_t bitsPerSecondLimit);
     void GiveLostDatagramsUp(TimeUS now);
@@ -159,6 +160,8 @@ private:
     ArrivalMonitor m_Arrivals;
     MessageReceiver m_Receiver;
     DS_RangeList m_Acks, m_FormerAcks, m_Naks, m_IncomingRanges;
+    uint64_t m_NumbersInAcks = 0;   ///< That the other side sent, with repeats,
+    uint64_t m_DatagramsAcked = 0;  ///< and without.
     TimeUS m_RemoteSourceTime = 0;
     bool m_RemoteWantsArrivalRate = false;
     size_t m_IncomingBits = 0;  ///< Of the datagram being processed.

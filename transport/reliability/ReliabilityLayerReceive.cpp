@@ -69,12 +69,14 @@ bool ReliabilityLayer::ProcessAck(const DatagramHeader& header, BitStream& body,
     if (!IsEcho(header.sourceTime)) return true;
     m_IsEchoAwaited = false;
     for (const DS_RangeList::Range range : m_IncomingRanges.GetRanges()) {
+        m_NumbersInAcks += range.maxIndex - range.minIndex + 1;
         m_History.Acknowledge(range, now, [&](const auto& datagram) { AcknowledgeDatagram(datagram, now); });
     }
     return true;
 }
 
 void ReliabilityLayer::AcknowledgeDatagram(const DatagramHistory::Datagram& datagram, TimeUS now) {
+    ++m_DatagramsAcked;
     m_Congestion.OnAck(datagram.departure, datagram.fate == DatagramHistory::Fate::Lost, now);
     for (const Uint24 number : datagram.messageNumbers) AcknowledgeMessageNumber(number, now);
 }

@@ -368,6 +368,71 @@ TEST_F(Reliability, HugeRangesCostNoMoreThanTheHistory) {
     EXPECT_FALSE(end.layer.IsOutgoingDataWaiting());
 }
 
+/// Sends one-byte messages as some do: the place of a message is its number modulo 512, and free once acknowledged.
+class SlotSender {
+public:
+    void Receive(const Bytes& datagram) {
+        BitStream body{ByteSpan(datagram)};
+        DatagramHeader header;
+        DS_RangeList ranges;
+        ASSERT_TRUE(header.Read(body) && ranges.Deserialize(body));
+        for (const auto [first, last] : ranges.GetRanges()) {
+            for (uint32_t number = first; number <= last; ++number) {
+                for (const uint32_t message : m_Carried.at(number))
+                    (header.isAck ? Place(message).isTaken : Place(message).isWaiting) = !header.isAck;
+            }
+        }
+    }
+
+    std::vector<Bytes> Update() {
+        std::vector<Bytes> datagrams;
+        for (Slot& slot : m_Slots) {
+            if (slot.isTaken && (slot.isWaiting || GetTimeUS() - slot.sendTime > 1'000'000)) Send(slot, datagrams);
+        }
+        for (; !Place(m_Next).isTaken; ++m_Next) Send(Place(m_Next) = {.message = m_Next, .isTaken = true}, datagrams);
+        return datagrams;
+    }
+
+private:
+    struct Slot {
+        uint32_t message = 0;
+        bool isTaken = false;
+        bool isWaiting = false;  ///< It was reported missing.
+        TimeUS sendTime = 0;
+    };
+
+    Slot& Place(uint32_t message) { return m_Slots[message % m_Slots.size()]; }
+
+    void Send(Slot& slot, std::vector<Bytes>& datagrams) {
+        if (datagrams.empty() || m_Carried.back().size() == 40) {
+            datagrams.push_back(Hex("80") + BigEndian(GetTimeUS(), 8) + LittleEndian(m_Carried.size(), 3));
+            m_Carried.emplace_back();
+        }
+        datagrams.back() = datagrams.back() + Ordered(slot.message, slot.message, 0, 1);
+        m_Carried.back().push_back(slot.message);
+        slot.isWaiting = false;
+        slot.sendTime = GetTimeUS();
+    }
+
+    std::array<Slot, 512> m_Slots;
+    uint32_t m_Next = 0;
+    std::vector<std::vector<uint32_t>> m_Carried;  ///< The messages of each datagram.
+};
+
+TEST_F(Reliability, ASenderThatKnowsMessagesByTheirPlaceLosesNoneToARepeatedAcknowledgement) {
+    link.faults = {.loss = 0.01, .delay = 20, .jitter = 10, .keepsOrder = true};
+    SlotSender sender;
+    size_t delivered = 0;
+    for (int i = 0; i < 20'000; ++i) {
+        for (const Bytes& datagram : end.Update()) link.Send({{2, 0}, {1, 0}, datagram});
+        while (const std::optional<Datagram> datagram = link.Take({1, 0})) sender.Receive(datagram->bytes);
+        for (const Bytes& datagram : sender.Update()) link.Send({{1, 0}, {2, 0}, datagram});
+        while (const std::optional<Datagram> datagram = link.Take({2, 0})) end.Receive(datagram->bytes);
+        delivered += end.Delivered().size();
+    }
+    EXPECT_GT(delivered, 60'000u);
+}
+
 TEST_F(Reliability, PrioritiesShareABusyLinkByWeight) {
     // Those that were idle meanwhile have saved nothing up.
     for (int i = 0; i < 2000; ++i) end.Send({1}, Unreliable, 0, SendPriority::High);
