@@ -145,8 +145,9 @@ public:
     virtual PacketPtr ReceiveWithoutRPC() = 0;
     /// Letting the pointer go does the same.
     void ReleasePacket(PacketPtr) {}
-    /// For all that other systems make this peer keep: messages that are incomplete, that wait for an earlier one, or
-    /// that the application has yet to take. 256 MB at first. Beyond it, the connection that takes up most is lost.
+    /// For all that this peer keeps for other systems: messages that are incomplete, that wait for an earlier one, that
+    /// the application has yet to take, or that they have yet to acknowledge. 256 MB at first. Beyond it, the
+    /// connection that takes up most is lost. So raise it before you send more than that at once.
     virtual void SetMemoryLimit(size_t bytes) = 0;
     /// A packet of that many zero bytes, for RequeuePacket.
     virtual PacketPtr CreatePacket(size_t size) = 0;

@@ -185,7 +185,7 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
 void UpdateCycle::HoldExcessBack(RemoteSystemRecord& remote) {
     using enum ReliabilityLayer::Intake;
     const PacketQueue::Waiting waiting = m_State.receiveQueue.GetWaiting(remote.address);
-    remote.heldBytes = remote.Layer().GetHeldBytes() + remote.earlyBytes + waiting.bytesInLine + waiting.excessBytes;
+    remote.heldBytes = remote.CountHeldBytes() + waiting.bytesInLine + waiting.excessBytes;
     // As much as there is still room for, so that many who are merely quick share the room and stay within the limit.
     const size_t room = m_State.settings.memoryLimit - std::min(m_State.settings.memoryLimit, m_HeldBytes);
     const bool isTooMuch = waiting.excessBytes > std::min(room, kMaxExcess);
@@ -202,7 +202,7 @@ void UpdateCycle::BoundMemory() {
         RemoteSystemRecord* greatest = nullptr;
         for (RemoteSystemRecord& remote : m_State.remoteSystems) {
             if (!remote.IsActive()) continue;
-            m_HeldBytes += remote.Layer().GetHeldBytes() + remote.earlyBytes;
+            m_HeldBytes += remote.CountHeldBytes();
             if (!greatest || remote.heldBytes > greatest->heldBytes) greatest = &remote;
         }
         m_State.receiveQueue.SetShort(IsMemoryShort());

@@ -70,6 +70,10 @@ std::optional<TimeUS> ReliabilityLayer::GetTimeUntilSend() {
     return m_Congestion.GetTimeUntilBudget();
 }
 
+size_t ReliabilityLayer::GetOutgoingBytes() const {
+    return m_SendQueue.GetHeldBytes() + m_Unacknowledged.GetHeldBytes() + m_AckedPartBytes;
+}
+
 ConnectionStatistics ReliabilityLayer::GetStatistics(TimeUS now) {
     ConnectionStatistics statistics = m_Statistics;
     for (size_t metric = 0; metric < kMetricCount; ++metric) {

@@ -86,6 +86,8 @@ public:
     Uint24 GetFirstMissingMessage() const { return m_Receiver.GetFirstMissing(); }
     /// What the other side makes us keep.
     size_t GetHeldBytes() const { return m_Receiver.GetHeldBytes(); }
+    /// What our messages take up until they are acknowledged.
+    size_t GetOutgoingBytes() const;
     size_t CountQueued(SendPriority priority) const { return m_SendQueue.Count(priority); }
     /// How long until an update could send a queued message. Nothing when none waits, or when time alone will not help.
     std::optional<TimeUS> GetTimeUntilSend();
@@ -146,6 +148,7 @@ private:
     uint16_t m_NextSplitId = 0;
     SendQueue m_SendQueue;
     ResendBuffer m_Unacknowledged;
+    size_t m_AckedPartBytes = 0;  ///< Of messages that are kept whole for the sake of their other parts.
     DatagramHistory m_History;
     CongestionControl m_Congestion;
     bool m_HadDataLeft = false;  ///< The last update left messages in the queue.

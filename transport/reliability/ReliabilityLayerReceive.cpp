@@ -87,7 +87,10 @@ void ReliabilityLayer::AcknowledgeMessageNumber(Uint24 number, TimeUS now) {
 
     m_Host.OnAck(number, now);
     m_LastProgress = now / kMicrosecondsPerMS;
-    if (message->AcknowledgePart() && WantsReceipt(message->reliability)) {
+    const bool isComplete = message->AcknowledgePart();
+    if (message->whole) m_AckedPartBytes += message->GetPayloadBytes();
+    if (message->whole && isComplete) m_AckedPartBytes -= message->whole->data.size();
+    if (isComplete && WantsReceipt(message->reliability)) {
         m_Receiver.PostLocal(Payload::Join({BytesOf(ID_SEND_RECEIPT), BytesOf(message->sendReceipt)}));
     }
 }

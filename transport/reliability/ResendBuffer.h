@@ -17,6 +17,7 @@ public:
     /// The first that is missing.
     const OutgoingMessage& Oldest() const { return *m_Messages.front(); }
     bool HasRoom() const { return m_Messages.size() < kWindow; }
+    size_t GetHeldBytes() const { return CountOutgoingBytes(m_Count, m_PayloadBytes); }
     void Report(ConnectionStatistics& statistics) const;
 
     OutgoingMessage& Add(OutgoingMessagePtr message);

@@ -50,6 +50,12 @@ void SendQueue::CullUnreliable(TimeUS now, TimeUS maxAge) {
     ChooseNext();
 }
 
+size_t SendQueue::GetHeldBytes() const {
+    size_t bytes = 0;
+    for (const Lane& lane : m_Lanes) bytes += CountOutgoingBytes(lane.entries.size(), lane.bytes);
+    return bytes;
+}
+
 void SendQueue::Report(ConnectionStatistics& statistics) const {
     for (size_t priority = 0; priority < kPriorityCount; ++priority) {
         statistics.messagesInSendBuffer[priority] = static_cast<uint32_t>(m_Lanes[priority].entries.size());

@@ -22,6 +22,7 @@ public:
     void CullUnreliable(TimeUS now, TimeUS maxAge);
 
     size_t Count(SendPriority priority) const { return m_Lanes[static_cast<size_t>(priority)].entries.size(); }
+    size_t GetHeldBytes() const;
     void Report(ConnectionStatistics& statistics) const;
 
 private:

@@ -250,7 +250,11 @@ TEST_F(HostileTraffic, WhoeverMakesTheServerKeepMostIsDroppedAndEverybodyElsePla
          true},
         {"the rest never comes",
          [](uint32_t i) { return Hex("10 0008 FFFFFFFF") + BigEndian(i, 2) + Hex("00000000 C8"); }, true},
+        {"the answers are not acknowledged", [](uint32_t) { return Hex("00 0008 CA"); }, true},
         {"the application takes nothing", [](uint32_t) { return Hex("00 0008 C8"); }, false}};
+    server.onPacket = [&](const Packet& packet) {
+        if (packet.data[0] == 0xCA) server->Send(Bytes{200}, {}, packet.systemAddress);
+    };
     uint16_t port = 1000;
     for (const Case& c : cases) {
         std::vector<RawPeer> flooders;
@@ -261,6 +265,7 @@ TEST_F(HostileTraffic, WhoeverMakesTheServerKeepMostIsDroppedAndEverybodyElsePla
             Bytes messages;
             for (uint32_t n = 0; n < 100; ++n) messages = messages + c.make(100 * i + n);
             for (RawPeer& flooder : flooders) flooder.SendFramed(messages);
+            server.received.clear();
         }
         EXPECT_GT(memory.peak - before, kLimit / 2) << c.name;
         EXPECT_LT(memory.peak - before, kLimit * 3 / 2) << c.name;

@@ -170,7 +170,9 @@ TEST_F(Reliability, AReceiptWaitsForAllPartsOfItsMessage) {
     for (const uint32_t datagram : {2, 0}) end.ReceiveAck(datagram, datagram);
     EXPECT_THAT(end.Delivered(), IsEmpty());
     EXPECT_EQ(end.Statistics().longestWait, 5000u);
+    EXPECT_GT(end.layer.GetOutgoingBytes(), 1500u);
     end.ReceiveAck(1, 1);
+    EXPECT_EQ(end.layer.GetOutgoingBytes(), 0u);
     EXPECT_THAT(end.Delivered(), ElementsAre(Hex("78 0D0C0B0A")));
 }
 
@@ -228,20 +230,23 @@ TEST_F(Reliability, AnOvertakenSplitMessageLeavesNoPartsForTheNextWithItsId) {
     EXPECT_THAT(end.Delivered(), ElementsAre(Bytes{2}, Bytes{3, 3}));
 }
 
-TEST_F(Reliability, WhatTheOtherSideMakesUsHoldIsCountedAtItsTrueCostAndUntilItIsDelivered) {
+TEST_F(Reliability, WhatIsHeldForTheOtherSideIsCountedAtItsTrueCostAndUntilItIsDelivered) {
     const MemoryMeter memory;
-    const auto part = [](uint32_t i) { return Part(0, UINT32_MAX, Bytes(400), uint16_t(i)); };
-    const auto tinyPart = [](uint32_t i) { return Part(0, UINT32_MAX, {1}, uint16_t(i)); };
-    const auto early = [](uint32_t i) { return Ordered(i, i, 0, 1); };
-    for (const std::function<Bytes(uint32_t)>& make : {std::function<Bytes(uint32_t)>(part), {tinyPart}, {early}}) {
+    using Step = std::function<void(End&, uint32_t)>;
+    const Step part = [](End& e, uint32_t i) { e.ReceiveMessages(Part(0, UINT32_MAX, Bytes(400), uint16_t(i))); };
+    const Step tinyPart = [](End& e, uint32_t i) { e.ReceiveMessages(Part(0, UINT32_MAX, {1}, uint16_t(i))); };
+    const Step early = [](End& e, uint32_t i) { e.ReceiveMessages(Ordered(i, i, 0, 1)); };
+    const Step outgoing = [](End& e, uint32_t) { e.Send({1}, Reliable); };
+    for (const Step& step : {part, tinyPart, early, outgoing}) {
         // The first one takes the spare blocks of the pool.
         End first, second;
-        for (End* receiver : {&first, &second}) {
+        for (End* holder : {&first, &second}) {
             const ptrdiff_t before = memory.bytes;
-            for (uint32_t i = 1; i <= 5000; ++i) receiver->ReceiveMessages(make(i));
-            const auto held = static_cast<ptrdiff_t>(receiver->layer.GetHeldBytes()), taken = memory.bytes - before;
+            for (uint32_t i = 1; i <= 5000; ++i) step(*holder, i);
+            const auto held = static_cast<ptrdiff_t>(holder->layer.GetHeldBytes() + holder->layer.GetOutgoingBytes());
+            const ptrdiff_t taken = memory.bytes - before;
             EXPECT_GE(held, taken);
-            EXPECT_TRUE(held < 2 * taken || receiver == &first);
+            EXPECT_TRUE(held < 2 * taken || holder == &first);
         }
     }
 

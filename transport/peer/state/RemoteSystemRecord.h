@@ -74,6 +74,8 @@ struct RemoteSystemRecord {
 
     /// Only while active.
     ReliabilityLayer& Layer() const { return link->layer; }
+    /// What is kept for its sake, beside the packets that wait for the application.
+    size_t CountHeldBytes() const { return Layer().GetHeldBytes() + Layer().GetOutgoingBytes() + earlyBytes; }
     PacketPtr WrapPacket(Payload data) const {
         auto packet = std::make_unique<Packet>(std::move(data), address, guid, localPort);
         packet->connectionTime = connectionTime;
@@ -96,7 +98,7 @@ struct RemoteSystemRecord {
     std::optional<uint32_t> firstSourceTime;  ///< Of the first datagram that had a message of the handshake.
     Vector<Payload> earlyMessages;            ///< For the application, once the handshake is over.
     size_t earlyBytes = 0;
-    size_t heldBytes = 0;  ///< All that it made us keep, as of the latest pass.
+    size_t heldBytes = 0;  ///< All that is kept for its sake, as of the latest pass.
 
     SystemAddress myExternalAddress;  ///< How it says that it sees us.
     AddressList internalAddresses;
