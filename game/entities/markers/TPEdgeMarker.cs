@@ -1,10 +1,18 @@
 using System.Collections;
+using System.Collections.Generic;
 using VexilEngine;
 
 /// A picture at the edge of the screen that points to an object the player cannot see, and fades as it comes and goes.
 public abstract class TPEdgeMarker : MonoBehaviour
 {
     const int FadeSteps = 10;
+    /// In pixels along the edge, to make room for other markers.
+    const int AsideStep = 2;
+    const int MostStepsAside = 50;
+
+    /// The markers that have found their places in this frame.
+    static readonly List<TPEdgeMarker> placed = new List<TPEdgeMarker>();
+    static int placedFrame;
 
     /// May be left empty, for an object that is not to be pointed at.
     public GUITexture marker;
@@ -54,7 +62,44 @@ public abstract class TPEdgeMarker : MonoBehaviour
         // The option can change in any pause.
         marker.enabled = Shown;
         Vector2 place = EdgePlace;
+        if (marker.enabled)
+            place = FindRoom(place);
         marker.MoveTo(place.x, place.y);
+    }
+
+    /// The nearest place along the edge where it and markers of other kinds do not cover each other. Too far from its own
+    /// place, it would point elsewhere.
+    Vector2 FindRoom(Vector2 wanted)
+    {
+        if (placedFrame != Time.frameCount)
+            placed.Clear();
+        placedFrame = Time.frameCount;
+
+        Vector2 step = edges.IsBeside(wanted) ? new Vector2(0, AsideStep) : new Vector2(AsideStep, 0);
+        Vector2 found = wanted;
+        for (int steps = 0; steps <= MostStepsAside; steps++)
+        {
+            if (IsFree(found = wanted + step * steps) || IsFree(found = wanted - step * steps))
+                break;
+            found = wanted;
+        }
+        placed.Add(this);
+        return found;
+    }
+
+    /// Within the edges, and not taken by a marker of another kind.
+    bool IsFree(Vector2 place)
+    {
+        if (!edges.Contains(place))
+            return false;
+        foreach (TPEdgeMarker other in placed)
+        {
+            Rect rect = other.marker.pixelInset;
+            if (other.marker.texture != marker.texture && Mathf.Abs(rect.x - place.x) < rect.width &&
+                Mathf.Abs(rect.y - place.y) < rect.height)
+                return false;
+        }
+        return true;
     }
 
     protected void ShowMarker()

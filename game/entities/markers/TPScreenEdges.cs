@@ -25,4 +25,10 @@ public class TPScreenEdges
             return new Vector2(offset.x < 0 ? left : right, Mathf.Clamp(centreY + heading.z * SpreadY, bottom, top));
         return new Vector2(Mathf.Clamp(centreX + heading.x * SpreadX, left, right), offset.z < 0 ? bottom : top);
     }
+
+    /// Whether a place is at the left or right edge.
+    public bool IsBeside(Vector2 place) => place.x <= left || place.x >= right;
+
+    public bool Contains(Vector2 place) =>
+        place.x >= left && place.x <= right && place.y >= bottom && place.y <= top;
 }

@@ -46,6 +46,7 @@ public class TPOptionsMenu : MonoBehaviour
     void OnEnable()
     {
         settings.Show();
+        buttons.Light(resumeButton);
         panelRoot.position = Vector3.zero;
         StartCoroutine(FadeIn());
         // Nobody notices a collection now.

@@ -57,7 +57,7 @@ public sealed class TPButtonSet
     /// Whether a button is seen at a point of the screen.
     public bool IsOver(Vector2 point) => entries.Exists(entry => entry.Picture.IsSeenAt(point));
 
-    /// For a button that comes up after the others.
+    /// For a button that comes up after the others, or a panel that opens anew.
     public void Light(TPButton button) => chosen = entries.Find(entry => entry.button == button);
 
     public bool IsHeldBy(Touch touch) => HeldBy(touch) != null;

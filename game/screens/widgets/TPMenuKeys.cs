@@ -57,9 +57,13 @@ public class TPMenuKeys : MonoBehaviour
         instance.shine.texture = button.texture;
         instance.shine.color = new Color(Brightness, Brightness, Brightness, Cover * button.color.a);
 
+        // Left of the button, or right of one at the edge of the screen.
         Rect key = instance.enterKey.pixelInset;
-        float x = Mathf.Max(button.pixelInset.x + KeyOverlap - key.width, 0);
-        float y = Mathf.Max(button.pixelInset.y + (button.pixelInset.height - key.height) / 2, 0);
+        Rect rect = button.pixelInset;
+        float x = rect.x + KeyOverlap - key.width;
+        if (x < 0)
+            x = rect.xMax - KeyOverlap;
+        float y = Mathf.Max(rect.y + (rect.height - key.height) / 2, 0);
         instance.Place(instance.enterKey, button, new Rect(x, y, key.width, key.height));
         instance.enterKey.color = TPPictures.Opacity(button.color.a);
     }

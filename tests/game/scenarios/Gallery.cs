@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Collections.Generic;
 using VexilEngine;
 using static TPStageDirector;
 
@@ -119,6 +120,44 @@ public class Gallery : StageTest
             string title = byGauge ? "lights-out" : "last-life";
             yield return Picture(title, 2, Named("Lighthouse"));
             yield return Picture(title + "-circling", 3);
+        }
+    }
+
+    public IEnumerator Markers()
+    {
+        yield return QuietGame(TPGameMode.Hard);
+        ProtectHero();
+        yield return Seconds(NoticeTime);
+        for (int i = 0; i < 9; i++)
+            TPItemDrops.cogs.Drop(new Vector3(260 - 12 * i, 0, 40 + 9 * i));
+        for (int i = 0; i < 5; i++)
+            TPItemDrops.hearts.Drop(new Vector3(-260, 0, 10 * i - 30));
+        for (int i = 0; i < 3; i++)
+        {
+            TPItemDrops.launchers.Drop(new Vector3(250, 0, 30 + 14 * i));
+            TPItemDrops.flares.Drop(new Vector3(-20 + 20 * i, 0, 240));
+            TPItemDrops.domes.Drop(new Vector3(10 * i, 0, 240));
+            Place(gulpers, new Vector3(-240 - 8 * i, 0, 20 * i));
+            Place(hives, new Vector3(20 * i, 0, 210));
+            Place(hoppers, new Vector3(30 * i, 0, -190));
+        }
+        for (int i = 0; i < 8; i++)
+            Place(mites, new Vector3(112 + 3 * i, 0, 70 - 16 * i));
+        yield return Picture("markers", 2);
+        var markers = new List<GUITexture>();
+        foreach (Transform each in Named("Indicators"))
+        {
+            if (each.guiTexture.enabled)
+                markers.Add(each.guiTexture);
+        }
+        Check.True(markers.Count > 15, "the edges are full");
+        foreach (GUITexture one in markers)
+        {
+            foreach (GUITexture other in markers)
+            {
+                bool isApart = (one.Centre() - other.Centre()).magnitude > 19.9f;
+                Check.True(isApart || one.texture == other.texture, $"{one.name} lies on {other.name}");
+            }
         }
     }
 

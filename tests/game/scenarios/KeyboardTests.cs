@@ -159,6 +159,11 @@ public class KeyboardTests : MenuTest
         yield return Type(PlayKeys);
         yield return Type(ShopKeys);
         Check.True(Find<TPOptionsMenu>().enabled && TPGameState.volume == 0.5f, "the pause panel is as it was");
+        // The panel closes with a setting lit, and opens with the button that plays on.
+        yield return Type("Up", "Escape");
+        yield return Until(() => !TPGameState.paused, 3, "play goes on");
+        yield return Type("Escape");
+        yield return Frames(26);
         yield return Type("Return");
         yield return Until(() => !TPGameState.paused, 3, "play goes on");
 
