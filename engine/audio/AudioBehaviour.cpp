@@ -26,33 +26,43 @@ void ForEachFilter(const GameObject* gameObject, Visitor visit) {
 
 }  // namespace
 
+void AudioBehaviour::AfterFixedSteps() {
+    if (IsInterpolated()) {
+        m_StepMotion = {};
+    } else {
+        Measure(m_StepMotion, GetTimeManager().GetFixedTime());
+    }
+}
+
 void AudioBehaviour::Update() {
     if (!GetGameObject()) return;
-    const double time = GetMotionTime();
-    // While its time stands still, a velocity stays as it is, like that of a body.
-    if (time > m_LastTime) {
-        const Vector3f position = GetWorldPosition();
-        const Vector3f way = position - std::exchange(m_LastPosition, position);
-        const auto seconds = static_cast<float>(time - std::exchange(m_LastTime, time));
-        m_Velocity = Magnitude(way) < kHighestSpeed * seconds ? way / seconds : Vector3f::kZero;
-    }
+    Measure(m_FrameMotion, GetTimeManager().GetFrameTime());
+    m_StepMotion.time = GetTimeManager().GetFixedTime();
     UpdateInSpace();
 }
 
-void AudioBehaviour::ResetVelocity() {
-    m_Velocity = {};
-    m_LastPosition = GetWorldPosition();
-    m_LastTime = GetMotionTime();
+void AudioBehaviour::Measure(Motion& motion, double time) {
+    // While its time stands still, a velocity stays as it is, like that of a body.
+    if (time <= motion.time) return;
+    const Vector3f position = GetWorldPosition();
+    const Vector3f way = position - std::exchange(m_LastPosition, position);
+    const auto seconds = static_cast<float>(time - std::exchange(motion.time, time));
+    motion.velocity = Magnitude(way) < kHighestSpeed * seconds ? way / seconds : Vector3f::kZero;
 }
 
-/// Of the clock by which it moves: physics moves what is on a body in its steps, and all else moves in each frame.
-double AudioBehaviour::GetMotionTime() const {
-    const TimeManager& time = GetTimeManager();
+void AudioBehaviour::ResetVelocity() {
+    m_LastPosition = GetWorldPosition();
+    m_StepMotion = {GetTimeManager().GetFixedTime()};
+    m_FrameMotion = {GetTimeManager().GetFrameTime()};
+}
+
+bool AudioBehaviour::IsInterpolated() const {
     for (const Transform* above = FindComponent<Transform>(); above; above = above->GetParent()) {
         const auto* body = above->FindComponent<Rigidbody>();
-        if (body) return body->GetInterpolate() ? time.GetFrameTime() : time.GetFixedTime();
+        // A kinematic body goes along with those above it.
+        if (body && (body->GetInterpolate() || !body->IsKinematic())) return body->GetInterpolate();
     }
-    return time.GetFrameTime();
+    return false;
 }
 
 void AudioBehaviour::MoveFiltersTo(Chime::ChannelGroup& group) {

@@ -15,6 +15,8 @@ class AudioBehaviour : public Behaviour {
     VEXIL_ABSTRACT_CLASS(AudioBehaviour, Behaviour)
 
 public:
+    /// Before frames show bodies between two steps.
+    void AfterFixedSteps();
     void Update() final;
 
     Vector3f GetWorldPosition() const;
@@ -34,14 +36,22 @@ protected:
     /// What it does until the next update is no motion.
     void ResetVelocity();
     /// As of the last update, in units per second.
-    const Vector3f& GetVelocity() const { return m_Velocity; }
+    Vector3f GetVelocity() const { return m_StepMotion.velocity + m_FrameMotion.velocity; }
 
 private:
-    double GetMotionTime() const;
+    /// What moves it by one of the two clocks.
+    struct Motion {
+        double time = 0;  ///< When it was last measured.
+        Vector3f velocity{};
+    };
 
-    Vector3f m_Velocity;
+    void Measure(Motion& motion, double time);
+    /// Whether frames show it between two steps, and so by their own clock.
+    bool IsInterpolated() const;
+
     Vector3f m_LastPosition;
-    double m_LastTime = 0;
+    Motion m_StepMotion;   ///< By physics, and by scripts and clips in the fixed steps.
+    Motion m_FrameMotion;  ///< By all else.
 };
 
 }  // namespace vexil

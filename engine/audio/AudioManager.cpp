@@ -230,6 +230,11 @@ void AudioManager::StartScheduledSources() {
     m_StartClock.reset();
 }
 
+void AudioManager::AfterFixedSteps() {
+    for (AudioListener& listener : m_Listeners) listener.AfterFixedSteps();
+    for (AudioSource& source : m_PlayingSources) source.AfterFixedSteps();
+}
+
 void AudioManager::Update() {
     StartScheduledSources();
     for (AudioListener& listener : m_Listeners) listener.Update();

@@ -45,6 +45,7 @@ public:
 
     // The player loop.
 
+    void AfterFixedSteps() override;
     /// After the scripts' `LateUpdate`: starts what was played during the frame, all at one reading of the clock.
     void Update();
     /// Pauses the sources that are playing, or resumes exactly those.

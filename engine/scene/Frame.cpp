@@ -40,6 +40,8 @@ void RunFixedSteps(const FrameSteps& steps) {
         CallPhysics(&GameManager::FixedStep);
         GetDelayedCallManager().Update(kCallInFixedStep);
     }
+    // Sounds take their speed from the steps, and not from how physics then shows bodies between two of them.
+    CallManager(kAudioManagerIndex, &GameManager::AfterFixedSteps);
     CallPhysics(&GameManager::AfterFixedSteps);
 }
 
