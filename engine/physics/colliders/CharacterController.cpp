@@ -8,6 +8,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/messages/ControllerHitReport.h"
 #include "engine/scene/TagManager.h"
+#include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scene/time/TimeManager.h"
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/shapes/PhShape.h"
@@ -27,6 +28,9 @@ constexpr float kMinRise = 1e-4f;
 /// A parent that goes farther than this in a frame was put elsewhere, maybe behind a wall, and takes the character
 /// along.
 constexpr float kLongestRide = 2;
+
+/// In seconds: so far overdue that it comes before all ordinary calls, but after every `Start`.
+constexpr float kSettleDelay = -9;
 
 uint32_t GetLayersCollidingWith(int layer) {
     uint32_t mask = 0;
@@ -110,6 +114,9 @@ void CharacterController::CreateShapeOfScale(const Vector3f& scale) {
     AdoptShape(shape);
     ResizeShape(shape, scale);
     LetCarrierBe();
+    if (m_HasSettled) return;
+    GetDelayedCallManager().ScheduleCall(SettleCallback, this, kSettleDelay, nullptr, 0, nullptr,
+                                         kCallBeforePhysics | kCallInFixedStep | kCallAfterUpdate | kCallAtFrameStart);
 }
 
 void CharacterController::ResizeShape(ph::PhShape& shape, const Vector3f& scale) const {
@@ -154,8 +161,13 @@ void CharacterController::Teleport(const Vector3f& position) {
     if (m_Controller) JumpTo(GetWorldCenter());
 }
 
-void CharacterController::Settle() {
-    if (!std::exchange(m_HasSettled, true)) JumpTo(GetWorldCenter());
+void CharacterController::SettleCallback(Object* object, void*) {
+    auto& character = static_cast<CharacterController&>(*object);
+    if (!character.m_Controller || character.m_HasSettled) return;
+    // What he bears was put with him, and must strike nothing on its way.
+    GetPhysicsManager().ReadBodies();
+    character.m_HasSettled = true;
+    character.JumpTo(character.GetWorldCenter());
 }
 
 void CharacterController::JumpTo(const Vector3f& center) {
@@ -189,7 +201,7 @@ void CharacterController::Follow() {
     for (const Transform* above = FindComponent<Transform>()->GetParent(); above; above = above->GetParent()) {
         if (auto* leader = above->FindComponent<CharacterController>()) leader->Follow();
     }
-    Settle();
+    if (!m_HasSettled) return;
     const Vector3f ride = GetRide();
     if (Magnitude(ride) > kLongestRide) JumpTo(m_SettledCenter + ride);
     FollowTransform();
@@ -218,7 +230,6 @@ void CharacterController::FollowTransform() {
 }
 
 void CharacterController::AdvanceActor(float seconds) {
-    Settle();
     if (!m_ActorJourney.IsUnderWay()) return;
     ph::PhActor& actor = *m_Controller->getActor();
     const ph::PhVec3 place = actor.getGlobalPosition();

@@ -11,8 +11,8 @@ namespace vexil {
 /// down than the floor. Then the transform is put where it ended. It has no gravity of its own, is never a trigger and
 /// never a part of a body.
 ///
-/// After being activated, it is simply wherever its transform is, until the next physics step or the end of the frame.
-/// It is there at once, too, when a parent goes more than 2 m in a frame.
+/// After being activated, it is simply wherever its transform is, until the scripts beside it have started. It is there
+/// at once, too, when a parent goes more than 2 m in a frame.
 class CharacterController final : public Collider {
     VEXIL_CLASS(CharacterController, Collider)
     VEXIL_DECLARE_TRANSFER()
@@ -71,9 +71,10 @@ private:
     Vector3f GetRide() const;
     void FollowTransform();
 
-    // For the manager.
     /// From here on it walks, and no longer simply is where its transform is put.
-    void Settle();
+    static void SettleCallback(Object* object, void* userData);
+
+    // For the manager.
     /// Walks where its transform was put, and puts the transform where that ends. Those above it go first.
     void Follow();
     /// Its actor makes the way of a frame in the steps up to the next one, and strikes nothing faster than it walks.

@@ -207,6 +207,20 @@ public class PhysicsTests : ScriptTest
         Check.Near(new Vector3(0, 1.08f, 0), walker.arrived, 0.01f);
     }
 
+    public IEnumerator ANewCharacterIsWhereItsStartPutsItAndWalksFromItsFirstUpdateOn()
+    {
+        Build(2, 3, -5, 5);
+        foreach (object moment in new object[] { null, new WaitForFixedUpdate(), new WaitForEndOfFrame() })
+        {
+            yield return moment;
+            Transform guest = new GameObject("Guest", typeof(CharacterController), typeof(Guest)).transform;
+            yield return Frames(4);
+            yield return new WaitForEndOfFrame();
+            Check.Near(3.58f, guest.position.x, 0.01f);
+            DestroyImmediate(guest.gameObject);
+        }
+    }
+
     /// Tries for as long as a free way would take.
     private Coroutine Walk(Walker walker, float goal)
     {
@@ -301,6 +315,14 @@ public class Walker : MonoBehaviour
         transform.position = Vector3.up * 1.08f;
         gameObject.active = true;
     }
+}
+
+/// Comes out behind a wall, and tries to get back through it.
+public class Guest : MonoBehaviour
+{
+    private void Start() => transform.position = Vector3.right * 5;
+
+    private void Update() => transform.position += Vector3.left;
 }
 
 public class BoxWitness : MonoBehaviour
