@@ -27,10 +27,11 @@ void ForEachFilter(const GameObject* gameObject, Visitor visit) {
 }  // namespace
 
 void AudioBehaviour::AfterFixedSteps() {
+    const double time = GetTimeManager().GetFixedTime();
     if (IsInterpolated()) {
         m_StepMotion = {};
-    } else {
-        Measure(m_StepMotion, GetTimeManager().GetFixedTime());
+    } else if (time > m_StepMotion.time) {
+        Measure(m_StepMotion, time);
     }
 }
 
@@ -41,13 +42,12 @@ void AudioBehaviour::Update() {
     UpdateInSpace();
 }
 
+/// What moves while its time stands still was put there. Its velocity stays as it is, like that of a body.
 void AudioBehaviour::Measure(Motion& motion, double time) {
-    // While its time stands still, a velocity stays as it is, like that of a body.
-    if (time <= motion.time) return;
     const Vector3f position = GetWorldPosition();
     const Vector3f way = position - std::exchange(m_LastPosition, position);
     const auto seconds = static_cast<float>(time - std::exchange(motion.time, time));
-    motion.velocity = Magnitude(way) < kHighestSpeed * seconds ? way / seconds : Vector3f::kZero;
+    if (seconds > 0) motion.velocity = Magnitude(way) < kHighestSpeed * seconds ? way / seconds : Vector3f::kZero;
 }
 
 void AudioBehaviour::ResetVelocity() {

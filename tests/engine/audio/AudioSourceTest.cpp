@@ -424,6 +424,26 @@ TEST_F(AudioSourceTest, ItsVelocityIsSteadyHoweverManyStepsAFrameHas) {
     }
 }
 
+TEST_F(AudioSourceTest, WhatIsPutInItsPlaceAsItIsMadeOrWhileTimeStandsStillHasNotMoved) {
+    Transform* ears = nullptr;
+    const auto getSpeedAfter = [&](float timeScale, const std::function<void()>& put) {
+        GetTimeManager().SetTimeScale(timeScale);
+        engine.steps.afterUpdate = put;
+        engine.RunFrames(1);
+        engine.steps.afterUpdate = nullptr;
+        GetTimeManager().SetTimeScale(1);
+        engine.RunFrames(1);
+        return Magnitude(GetAudioManager().GetSystem().get3DListenerAttributes().velocity);
+    };
+    EXPECT_EQ(getSpeedAfter(1,
+                            [&] {
+                                ears = engine.Spawn<AudioListener>().FindComponent<Transform>();
+                                ears->SetPosition({2, 0, 0});
+                            }),
+              0);
+    EXPECT_EQ(getSpeedAfter(0, [&] { ears->SetPosition({0, 0, 0}); }), 0);
+}
+
 TEST_F(AudioSourceTest, WhoMovesWithASoundHearsItInTuneAndInTheMiddle) {
     AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true}));
     source.SetLoop(true);
