@@ -8,7 +8,9 @@
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/ScriptComponentPolicy.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
+#include "engine/scripting/runtime/GCHandle.h"
 #include "engine/scripting/scripts/MonoScript.h"
+#include "engine/scripting/scripts/ScriptFields.h"
 
 namespace vexil {
 namespace {
@@ -59,6 +61,17 @@ void RefuseName(const DescribedComponent& script) {
     }
 }
 
+/// A level stores the object for each component, and the game would read all of them into the same one.
+void RefuseSharedDefault(const DescribedComponent& script) {
+    auto& behaviour = static_cast<MonoBehaviour&>(script.draft.GetObject());
+    const GCHandle former(behaviour.GetInstance());
+    behaviour.CreateScriptInstance();
+    const char* field = FindSharedField(former.Get(), behaviour.GetInstance());
+    if (!field) return;
+    script.place.Fail("all '" + script.draft.GetClassName() + "' share what '" + field +
+                      "' holds at first; give each its own by 'new'");
+}
+
 }  // namespace
 
 void RefuseUnusedArguments(const SourceNode& with, const std::vector<SourceNode>& users) {
@@ -79,7 +92,9 @@ void RefuseStrayComponent(const std::string& name, const SourceNode& description
 void CheckComponent(const DescribedComponent& component) {
     CheckRequirements(component);
     if (component.draft.IsA("HingeJoint")) RefuseSwappedLimits(component);
-    if (component.draft.IsA("MonoBehaviour")) RefuseName(component);
+    if (!component.draft.IsA("MonoBehaviour")) return;
+    RefuseName(component);
+    RefuseSharedDefault(component);
 }
 
 void CheckViewIDs(const std::vector<DescribedComponent>& components) {

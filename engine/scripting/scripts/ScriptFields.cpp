@@ -137,12 +137,21 @@ Sequence OpenSequence(MonoObject* instance, const StoredField& field) {
             &FieldAt<int32_t>(list, field.listSizeOffset)};
 }
 
-/// The nested objects that a search for references has been through. Cells of a grid that know their neighbours lead to
-/// each other in millions of ways.
-class SearchedObjects {
+/// The objects of a field that reading it changes. May hold null.
+std::vector<MonoObject*> ListObjectsToRead(MonoObject* instance, const StoredField& field) {
+    std::vector<MonoObject*> objects{FieldAt<MonoObject*>(instance, field.offset)};
+    if (objects.front() && field.form != StoredField::Form::kSingle && field.kind == kNested) {
+        std::ranges::copy(OpenSequence(instance, field).GetElements<MonoObject*>(), std::back_inserter(objects));
+    }
+    return objects;
+}
+
+/// The objects that a reading or a search for references has been through. Cells of a grid that know their neighbours
+/// lead to each other in millions of ways.
+class VisitedObjects {
 public:
-    /// False if the search has come to the object before, and had at least as far to go from there.
-    bool Add(MonoObject* object, MonoClass* klass, int depth) {
+    /// False if it has come to the object before, and had at least as far to go from there.
+    bool Add(MonoObject* object, MonoClass* klass = nullptr, int depth = 0) {
         const auto [position, isNew] = m_Entries.try_emplace({object, klass});
         Entry& entry = position->second;
         if (isNew) {
@@ -205,9 +214,7 @@ private:
             if (NestsTooDeeply(field, depth)) return;
             if (field.kind == kUnsupportedEnum) LogError(Format("Unsupported enum type: %s", field.name));
             if (IsNullable(field) && !TransferPresence(FieldAt<MonoObject*>(instance, field.offset))) continue;
-            if (field.copiesDefault && field.form != StoredField::Form::kArray) {
-                CopyDefault(FieldAt<MonoObject*>(instance, field.offset), field);
-            }
+            if (field.isReadInto) MakeRoomToRead(FieldAt<MonoObject*>(instance, field.offset));
             if (field.form == StoredField::Form::kSingle) {
                 WalkSingle(instance, field, depth);
             } else if (IsStoredKind(field.kind) || (Pass::kIsReading && !m_Transfer.HasFlag(kTransferCloning))) {
@@ -238,11 +245,12 @@ private:
         return isPresent;
     }
 
-    /// What is not stored stays in the copy. Styles and curves are bound to native records, so these are made anew.
-    static void CopyDefault(MonoObject*& slot, const StoredField& field) {
-        if (!Pass::kIsReading || !field.copiesDefault || !slot) return;
-        const bool isBound = field.kind == kCurve || field.klass == GetCommonClasses().guiStyle;
-        StoreReference(slot, isBound && mono_object_get_class(slot) == field.klass ? nullptr : mono_object_clone(slot));
+    /// The constructor may have passed on what it has put there, so that is read into, once: an object in two fields is
+    /// two in a file. A style may be one that the engine shares, such as `GUIStyle.none`.
+    void MakeRoomToRead(MonoObject*& slot) {
+        if (!Pass::kIsReading || !slot) return;
+        const bool isStyle = mono_object_get_class(slot) == GetCommonClasses().guiStyle;
+        if (isStyle || !m_Visited.Add(slot)) slot = nullptr;
     }
 
     void WalkSingle(MonoObject* instance, const StoredField& field, int depth) {
@@ -289,7 +297,7 @@ private:
                 Pass::kIsReading && !mayBeNull ? GetMinimumStoredBytes(field.klass, depth + 1) : 0;
             const auto element = [&](MonoObject*& slot) {
                 if (!TransferPresence(slot)) return;
-                CopyDefault(slot, field);
+                if (field.isReadInto) MakeRoomToRead(slot);
                 TransferNested(slot, field.klass, "data", "Generic Mono", kMetaNone, depth);
             };
             TransferElements<MonoObject*>(sequence, field, mono_class_get_name(field.klass), leastBytes, element);
@@ -332,7 +340,7 @@ private:
                         int depth) {
         if (KeepsObjects()) return TransferIndex(slot);
         MonoObject* nested = GetOrCreate(slot, klass);
-        if (Pass::kIsRemapping && !m_Searched.Add(nested, klass, depth)) return;
+        if (Pass::kIsRemapping && !m_Visited.Add(nested, klass, depth)) return;
         m_Transfer.TransferField(name, typeName, nullptr, flags, [&] { WalkObject(nested, klass, depth + 1); });
         ApplyStyle(nested);
     }
@@ -371,11 +379,9 @@ private:
             const bool addsSpare = field.kind == kNested && m_Transfer.HasFlag(kTransferSpareElements);
             const size_t size = m_Transfer.BeginArray(sequence.GetSize() + addsSpare, minElementBytes);
             if constexpr (!Pass::kIsBuildingTypeTree) {
-                // Nested objects keep what is not stored, if their number stays.
+                // Nested objects are read in place, if their number stays.
                 const bool keep = field.kind == kNested && sequence.items && sequence.GetSize() == size;
-                if (Pass::kIsReading) {
-                    keep ? StoreReference(sequence.items, mono_array_clone(sequence.items)) : sequence.Reallocate(size);
-                }
+                if (Pass::kIsReading && !keep) sequence.Reallocate(size);
                 for (Reference& slot : sequence.GetElements<Reference>()) transferElement(slot);
             }
             if (Pass::kIsBuildingTypeTree || addsSpare) {
@@ -386,7 +392,7 @@ private:
     }
 
     Pass& m_Transfer;
-    SearchedObjects m_Searched;
+    VisitedObjects m_Visited;
     NestedObjects m_Nested;
 };
 
@@ -395,6 +401,19 @@ private:
 template <class Pass>
 void TransferScriptInstance(Pass& transfer, MonoObject* instance, MonoClass* klass) {
     FieldWalker<Pass>(transfer).WalkInstance(instance, klass);
+}
+
+const char* FindSharedField(MonoObject* one, MonoObject* other) {
+    for (MonoClass* klass = mono_object_get_class(one); klass; klass = GetStoredFields(klass).base) {
+        for (const StoredField& field : GetStoredFields(klass).fields) {
+            if (!field.isReadInto || field.klass == GetCommonClasses().guiStyle) continue;
+            const std::vector<MonoObject*> others = ListObjectsToRead(other, field);
+            for (MonoObject* object : ListObjectsToRead(one, field)) {
+                if (object && std::ranges::count(others, object)) return field.name;
+            }
+        }
+    }
+    return nullptr;
 }
 
 std::string DescribeStoredFields(MonoClass* klass) {

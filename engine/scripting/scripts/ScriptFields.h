@@ -17,6 +17,9 @@ namespace vexil {
 template <class Pass>
 void TransferScriptInstance(Pass& transfer, MonoObject* instance, MonoClass* klass);
 
+/// The first stored field by which two instances hold the same object, which reading either would change; else null.
+const char* FindSharedField(MonoObject* one, MonoObject* other);
+
 /// Lists the names and stored forms of those fields, without an instance and for any thread.
 std::string DescribeStoredFields(MonoClass* klass);
 

@@ -96,7 +96,7 @@ StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
     }
     stored.kind = stored.form == StoredField::Form::kSingle ? ClassifySingle(klass, owner) : Classify(stored.klass);
     const bool isList = stored.form == StoredField::Form::kList && IsStoredKind(stored.kind);
-    stored.copiesDefault = (isList || stored.kind == kNested || stored.kind == kCurve) && !IsOfEngine(owner);
+    stored.isReadInto = (isList || stored.kind == kNested || stored.kind == kCurve) && !IsOfEngine(owner);
     return stored;
 }
 

@@ -50,9 +50,9 @@ struct StoredField {
     uint32_t listItemsOffset = 0;
     uint32_t listSizeOffset = 0;
 
-    /// Whether a copy of its default is read into, as that may be another's as well. Other values are replaced. Only
-    /// the engine's own classes are read in place, which share nothing.
-    bool copiesDefault = false;
+    /// Whether reading changes the object that it holds, or elements of that. Other values are replaced. False in the
+    /// engine's own classes, which share nothing.
+    bool isReadInto = false;
 };
 
 struct StoredClass {

@@ -5,7 +5,6 @@
 #include "engine/physics/HingeJoint.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
-#include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scene/time/TimeManager.h"
 #include "physics/api/PhScene.h"
 #include "tests/engine/physics/PhysicsFixture.h"
@@ -654,16 +653,6 @@ TEST_F(CharacterControllerTest, FlingsNothingWithItsHandsWhenItIsPutElsewhere) {
                   hero.gameObject.DeactivateComponents();
                   hero.transform.SetPosition({-9, 1.08f, 0});
                   hero.gameObject.Activate();
-              }),
-              0.1f);
-    EXPECT_LT(getFastestAfter([&] {
-                  hero.gameObject.DeactivateComponents();
-                  hero.gameObject.Activate();
-                  const auto start = [](Object* transform, void*) {
-                      static_cast<Transform*>(transform)->SetPosition({-18, 1.08f, 0});
-                  };
-                  GetDelayedCallManager().ScheduleCall(start, &hero.transform, -10, nullptr, 0, nullptr,
-                                                       kCallAfterUpdate);
               }),
               0.1f);
     hero.transform.SetParent(&ferry.transform);

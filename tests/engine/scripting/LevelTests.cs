@@ -296,6 +296,12 @@ public class SelfAware : MonoBehaviour
     public SelfAware() => label = name;
 }
 
+[Serializable]
+public class Letter
+{
+    public int size = 1;
+}
+
 public class Satchel : MonoBehaviour
 {
     public string[] labels = new string[1];

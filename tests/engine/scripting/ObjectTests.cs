@@ -83,25 +83,16 @@ public class ObjectTests : ScriptTest
         Check.Throws<ArgumentException>(() => Instantiate(null));
     }
 
-    public void ACopyLeavesSharedDefaultsAsTheyAre()
+    public void ACopyLeavesWhatTheEngineAndUnstoredFieldsShareAsItIs()
     {
         Signboard original = Spawn<Signboard>();
         original.style = new GUIStyle { name = "gilt" };
         original.style.padding.left = 3;
-        original.prices = new List<int> { 5 };
-        original.sway = AnimationCurve.Linear(0, 0, 1, 1);
-        original.letters = new[] { new Letter { size = 9 } };
-        original.card = new Letter { size = 8, pages = { 1, 2 } };
-        original.stack = new[] { new Letter { size = 7 } };
-        original.drawer = new List<Letter> { new Letter { size = 6 } };
-        original.notice = new SealedLetter { size = 5 };
-        original.crates = new List<Cargo> { new Cargo { label = "ink" } };
         var copy = (Signboard)Instantiate(original);
-        Check.Equal("gilt 1 2 9tin 8red2 7red 6blue 5wax ink", copy.Describe());
-        Check.Equal(" 0 0 1tin 4red0 4red 1blue 1wax pens", Spawn<Signboard>().Describe());
-        Check.True(copy.visitors == Stationery.Visitors, "a list that is not stored stays shared");
+        Check.True(copy.style.name == "gilt" && GUIStyle.none.name == "");
         Check.Equal(0f, GUIStyle.none.CalcSize(GUIContent.none).x);
         Check.Equal(3f, copy.style.CalcSize(GUIContent.none).x);
+        Check.True(copy.visitors == Signboard.Visitors, "a list that is not stored stays shared");
     }
 
     public void CopiesAwakenInTheOrderOfTheirOriginals()
@@ -227,57 +218,12 @@ public class Announcer : MonoBehaviour
     }
 }
 
-[Serializable]
-public class Letter
+public class Signboard : MonoBehaviour
 {
-    public int size = 1;
-    public List<int> pages = new List<int>();
-    [NonSerialized] public string seal;
-
-    public override string ToString() => size + seal;
-}
-
-[Serializable]
-public class SealedLetter : Letter
-{
-}
-
-public class Crates : List<Cargo>
-{
-}
-
-public static class Stationery
-{
-    public static readonly Crates Crates = new Crates { new Cargo { label = "pens" } };
     public static readonly List<INoisy> Visitors = new List<INoisy>();
-    public static readonly SealedLetter Notice = new SealedLetter { seal = "wax" };
-    public static readonly Letter Card = new Letter { size = 4, seal = "red" };
-    public static readonly List<Letter> Drawer = new List<Letter> { new Letter { seal = "blue" } };
-}
-
-public class Board : MonoBehaviour
-{
-    protected static readonly List<int> Free = new List<int>();
-}
-
-public class Signboard : Board
-{
-    private static readonly AnimationCurve Still = new AnimationCurve();
-    private static readonly Letter[] Plain = { new Letter { seal = "tin" } };
 
     public GUIStyle style = GUIStyle.none;
-    public List<int> prices = Free;
-    public AnimationCurve sway = Still;
-    public Letter[] letters = Plain;
-    public Letter card = Stationery.Card;
-    public Letter[] stack = { Stationery.Card };
-    public List<Letter> drawer = Stationery.Drawer;
-    public Letter notice = Stationery.Notice;
-    public List<Cargo> crates = Stationery.Crates;
-    public List<INoisy> visitors = Stationery.Visitors;
-
-    public string Describe() => $"{style.name} {prices.Count} {sway.length} {letters[0]} {card}{card.pages.Count} " +
-        $"{stack[0]} {drawer[0]} {notice} {crates[0].label}";
+    public List<INoisy> visitors = Visitors;
 }
 
 public class Riser : MonoBehaviour

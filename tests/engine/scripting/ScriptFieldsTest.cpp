@@ -8,6 +8,7 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/assets/loading/PreloadHooks.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
+#include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/scripts/ScriptFields.h"
 #include "engine/transfer/PPtrRemapTransfer.h"
 #include "engine/transfer/TypeTree.h"
@@ -59,6 +60,20 @@ TEST(ScriptFields, EveryTrueIsReadAsTheSame) {
     }
     ReadObjectFromVector(script, bytes);
     EXPECT_EQ(WriteFields(script), fields);
+}
+
+TEST(ScriptFields, WhatTheConstructorHasPassedOnIsReadIntoOnce) {
+    ScriptTestEngine engine;
+    MonoBehaviour& boat = engine.AddScript("Gunboat");
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(boat, bytes);
+    std::vector<uint32_t> fields{30, 20, 1, 9, 2, 10, 40};  // A sight and its spare, a range, and two more sights.
+    std::memcpy(&bytes[kOwnWords * sizeof(uint32_t)], fields.data(), fields.size() * sizeof(uint32_t));
+    MonoBehaviour& other = engine.AddScript("Gunboat");
+    ReadObjectFromVector(other, bytes);
+    EXPECT_EQ(WriteFields(other), fields);
+    CallMethodByName(other.GetInstance(), "Aim");
+    EXPECT_THAT(WriteFields(other), ElementsAreArray({31, 20, 2, 9, 31, 2, 10, 40}));
 }
 
 TEST(ScriptFields, ReadingThemLeavesNoMemoryBehind) {

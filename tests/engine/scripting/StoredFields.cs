@@ -156,6 +156,35 @@ public class Ship : MonoBehaviour
     }
 }
 
+/// Its cannon aims with what the fields hold at first. Both sights are one at first.
+public class Gunboat : MonoBehaviour
+{
+    [Serializable]
+    public class Sight
+    {
+        public int angle = 1;
+        [NonSerialized] public string maker = "none";
+    }
+
+    public Sight sight = new Sight { maker = "Lens" };
+    public Sight spare;
+    public List<int> ranges = new List<int> { 5 };
+    public Sight[] more;
+
+    private readonly Action aim;
+
+    public Gunboat()
+    {
+        spare = sight;
+        more = new[] { sight, new Sight() };
+        Sight passedOn = sight;
+        List<int> list = ranges;
+        aim = () => list.Add(++passedOn.angle);
+    }
+
+    public void Aim() => aim();
+}
+
 public class Sailor : MonoBehaviour
 {
     public enum Rank { Cook, Mate }
@@ -262,6 +291,18 @@ public class StoredFieldTests : ScriptTest
         Check.True(clone.rooms[3] != source.rooms[3] && clone.rooms[3].name == "3");
         Check.True(clone.rooms[3].doors.Count == 12 && clone.rooms[3].doors[5] == clone.rooms[5]);
     }
+
+    public void ACloneFillsWhatItsConstructorHasPassedOn()
+    {
+        Gunboat source = Spawn<Gunboat>();
+        source.sight = new Gunboat.Sight { angle = 30 };
+        source.ranges = new List<int> { 9 };
+        var clone = (Gunboat)Instantiate(source);
+        clone.Aim();
+        Check.True(clone.sight.angle == 31 && clone.sight.maker == "Lens" && clone.ranges[1] == 31);
+        Check.True(clone.spare.angle == 1 && clone.more[0] == clone.spare && source.sight.angle == 30);
+    }
+
     public void ACloneKeepsNothingOfWhatItsOwnConstructorHasMade()
     {
         Ship source = Spawn<Ship>();

@@ -299,6 +299,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
          "Main.yaml:4: several objects are named 'Who?'"},
         {"A: {Turret: {partner: Left}}", "Main.yaml:4: 'Left' has no Gadget"},
         {"A: {Turret: {partner: T*}}", "Main.yaml:4: there is no Gadget named 'T*'"},
+        {"A: {Guard: }", "Main.yaml:4: all 'Guard' share what 'spears' holds at first"},
         {"Lamp:", "Main.yaml:4: 'Lamp' is a component: indent it below its object"},
         {"A: {Lamp: {name: Bob}}", "Main.yaml:4: 'Lamp' has no field 'name' of its own"},
         {"A: {Gadget: }", "Main.yaml:4: 'Gadget' is no key, component or script"},

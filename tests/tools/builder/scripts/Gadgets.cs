@@ -66,6 +66,19 @@ public class Lamp : Gadget
 {
 }
 
+public class Guard : Gadget
+{
+    [Serializable]
+    public class Spear
+    {
+        public static readonly Spear Usual = new Spear();
+        public int length = 3;
+    }
+
+    public GUIStyle badge = GUIStyle.none;
+    public Spear[] spears = { new Spear(), Spear.Usual };
+}
+
 [RequiredComponents(typeof(Lamp), typeof(Collider))]
 public class Beacon : Gadget
 {
