@@ -178,6 +178,8 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
             HandleMessage(remote, m_State.inputLayer.Decode(std::move(message->data)));
         }
     }
+    m_State.receiveQueue.PushAll(m_State.incoming);
+    m_State.incoming.clear();
     HoldExcessBack(remote);
     if (HasEnded(remote, nowMS)) EndConnection(remote);
 }
@@ -293,7 +295,7 @@ void UpdateCycle::HandlePing(RemoteSystemRecord& remote, ByteSpan ping) {
 }
 
 void UpdateCycle::Deliver(RemoteSystemRecord& remote, Payload message) {
-    if (remote.WasConnected()) return m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
+    if (remote.WasConnected()) return m_State.incoming.push_back(remote.WrapPacket(std::move(message)));
 
     // An honest message may overtake those of the handshake, but not while a key is being agreed on.
     if (remote.IsAdmitted() || remote.mode == ConnectMode::Unverified || remote.mode == ConnectMode::Requesting) {

@@ -91,7 +91,7 @@ void ConnectedHandshake::AnswerSecureChallenge(RemoteSystemRecord& remote, ByteS
         remote.mode = ConnectMode::AnsweringChallenge;
         m_Sender.SendImmediate(remote, answer, Urgent(ReliabilityKind::Reliable));
     } else {
-        m_State.receiveQueue.Push(remote.MakeNotice(ID_KEY_MISMATCH));
+        m_State.incoming.push_back(remote.MakeNotice(ID_KEY_MISMATCH));
         remote.closing = Closing::WhenSent;
     }
 }
@@ -194,7 +194,7 @@ void ConnectedHandshake::HandleIncomingLink(RemoteSystemRecord& remote, Payload 
     if (remote.mode == ConnectMode::Connected) {
         // Both sides connected at once, and its acceptance came first.
         remote.mode = ConnectMode::ConnectedAndConfirmed;
-        m_State.receiveQueue.Push(remote.WrapPacket(std::move(confirmation)));
+        m_State.incoming.push_back(remote.WrapPacket(std::move(confirmation)));
     } else if (!remote.IsClosing() &&
                (remote.mode == ConnectMode::Admitted || remote.mode == ConnectMode::Requesting)) {
         BecomeConnected(remote, std::move(confirmation), ConnectMode::ConnectedAndConfirmed);
@@ -204,7 +204,7 @@ void ConnectedHandshake::HandleIncomingLink(RemoteSystemRecord& remote, Payload 
 
 void ConnectedHandshake::HandleWrongPassword(RemoteSystemRecord& remote, Payload refusal) {
     if (!remote.weInitiated || remote.WasConnected() || remote.IsClosing()) return;
-    m_State.receiveQueue.Push(remote.WrapPacket(std::move(refusal)));
+    m_State.incoming.push_back(remote.WrapPacket(std::move(refusal)));
     remote.BeginClosing(Closing::Refused);
 }
 
@@ -227,10 +227,10 @@ void ConnectedHandshake::BecomeConnected(RemoteSystemRecord& remote, Payload add
     remote.mode = mode;
     m_State.remoteSystems.ReleaseNamesakes(remote);
 
-    m_State.receiveQueue.Push(remote.WrapPacket(std::move(addressExchange)));
+    m_State.incoming.push_back(remote.WrapPacket(std::move(addressExchange)));
     remote.earlyBytes = 0;
     for (Payload& message : std::exchange(remote.earlyMessages, {})) {
-        m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
+        m_State.incoming.push_back(remote.WrapPacket(std::move(message)));
     }
 }
 

@@ -6,18 +6,25 @@ namespace vexil::net {
 
 void PacketQueue::Push(PacketPtr packet, bool atHead) {
     if (!packet || packet->data.empty()) return;
-    const size_t bytes = HeldBytes(packet->data.size());
-    m_HeldBytes += bytes;
-    const std::lock_guard lock(atHead ? m_HeadMutex : m_TailMutex);
-    if (atHead) {
-        m_Head.push_front(std::move(packet));
-    } else {
-        Sender& sender = m_Senders[packet->systemAddress];
-        const bool exceedsShare = !sender.excess.empty() || sender.bytesInLine >= GetShare();
-        (exceedsShare ? sender.excessBytes : sender.bytesInLine) += bytes;
+    if (!atHead) return PushAll({&packet, 1});
+    const std::lock_guard lock(m_HeadMutex);
+    m_HeldBytes += HeldBytes(packet->data.size());
+    m_Head.push_front(std::move(packet));
+    ++m_Count;
+}
+
+void PacketQueue::PushAll(std::span<PacketPtr> packets) {
+    if (packets.empty()) return;
+    const std::lock_guard lock(m_TailMutex);
+    Sender& sender = m_Senders[packets.front()->systemAddress];
+    const size_t share = GetShare(), heldBefore = sender.bytesInLine + sender.excessBytes;
+    for (PacketPtr& packet : packets) {
+        const bool exceedsShare = !sender.excess.empty() || sender.bytesInLine >= share;
+        (exceedsShare ? sender.excessBytes : sender.bytesInLine) += HeldBytes(packet->data.size());
         (exceedsShare ? sender.excess : m_Tail).push_back(std::move(packet));
     }
-    ++m_Count;
+    m_HeldBytes += sender.bytesInLine + sender.excessBytes - heldBefore;
+    m_Count += packets.size();
 }
 
 void PacketQueue::PushUnlessFlooded(PacketPtr packet) {

@@ -19,6 +19,9 @@ namespace vexil::net {
 class PacketQueue {
 public:
     void Push(PacketPtr packet, bool atHead = false);
+    /// Packets of one sender, at one stroke. One by one, this thread and the application's would often wait for each
+    /// other.
+    void PushAll(std::span<PacketPtr> packets);
     /// For what a stranger can make us queue: an application that does not receive must not run out of memory.
     void PushUnlessFlooded(PacketPtr packet);
     /// Drops what exceeds the share of a sender whose connection has been ended.

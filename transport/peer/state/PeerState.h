@@ -79,7 +79,9 @@ struct PeerState {
     Vector<SocketPtr> sockets;
     Vector<SocketPtr> answeringSockets;  ///< For each address of this host that a socket on all of them was asked at.
     RemoteSystemTable remoteSystems;
-    DatagramBatch outgoing;  ///< Empty except while one connection is being worked on.
+    // These two are empty except while one connection is being worked on.
+    DatagramBatch outgoing;
+    Vector<PacketPtr> incoming;  ///< For the application.
     BanList bans;
     KeyExchange keyExchange;
     MersenneTwister cipherRandom;
