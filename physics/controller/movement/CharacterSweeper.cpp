@@ -144,11 +144,11 @@ bool CharacterSweeper::goSideways(Stride& stride) {
     PassResult result = sweepSideways(stride, step == 0);
     // What the lift runs into may leave room below, as a door does. So both ways are tried before a hit is reported.
     if (result.collided && step > 0) {
-        const float advance = dot(volume.position - start, stride.side);
+        const float advance = dot(volume.position - start, stride.side) + minDistance * stride.side.length();
         volume.position = stride.start;
         stride.step = 0;
-        sweepSideways(stride, false);
-        if (dot(volume.position - stride.start, stride.side) > advance) {
+        const bool isFree = !sweepSideways(stride, false).collided;
+        if (isFree || dot(volume.position - stride.start, stride.side) > advance) {
             start = stride.start;
         } else {
             stride.step = step;

@@ -268,6 +268,31 @@ TEST_F(WalkingTest, GoesUpstairsAlongARail) {
     }
 }
 
+TEST_F(WalkingTest, GoesUpstairsAlongAWallInEveryDirection) {
+    constexpr float kRise = 0.14f;
+    constexpr float kTread = 0.38f;
+    constexpr float kPace = 3.0f / 144;
+    addFloor();
+    RandomGeometry random(1);
+    for (int flight = 0; flight < 400; ++flight) {
+        const float heading = random.between(0, 360);
+        const float slant = random.between(0, 1);
+        const PhMat33 world = turn(kAxisY, heading);
+        std::vector<PhShape*> blocks;
+        const auto add = [&](const PhBounds3& block) {
+            blocks.push_back(&addStaticShape({world, world * block.center()}, PhBoxShapeDesc(block.extents())));
+        };
+        add({{1, -1, -3}, {2, 6, 5}});
+        for (int i = 0; i < 5; ++i) add({{-1, -1, kTread * i}, {1, kRise * (i + 1), 5}});
+        PhController& character = addCharacter(kCapsule, world * PhVec3(0.4f, 1, -0.5f),
+                                               [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
+        walk(character, world * PhVec3(slant * kPace, -0.05f, kPace), 150);
+        EXPECT_GT(positionOf(character).y, 1 + 4.9f * kRise) << heading << " degrees, slant " << slant;
+        manager->releaseController(character);
+        for (PhShape* block : blocks) scene->releaseActor(block->getActor());
+    }
+}
+
 TEST_F(WalkingTest, AGiantWhoPressesAgainstALowWallOrStairsDoesNotTremble) {
     addFloor();
     struct Case {
