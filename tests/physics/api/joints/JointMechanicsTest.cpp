@@ -1148,6 +1148,23 @@ TEST_F(JointTest, JointsBetweenFreeBodiesKeepMomentumAndGainNoEnergy) {
     });
 }
 
+TEST_F(JointTest, AWeldFlingsNoLightBodyAboutWhicheverComesFirst) {
+    for (const bool isLightFirst : {true, false}) {
+        PhActor& light =
+            addBody({0, 4, 0}, PhBoxShapeDesc(PhVec3(0.2f)), {.mass = 0.1f, .angularVelocity = kAxisZ * 3});
+        PhActor& heavy = addBody({2, 4, 0}, kUnitBox, {.mass = 10, .angularVelocity = kAxisZ * 3});
+        scene->createJoint(isLightFirst ? describe<PhFixedJointDesc>(&light, &heavy)
+                                        : describe<PhFixedJointDesc>(&heavy, &light));
+        run(100);
+        for (int step = 0; step < 400; ++step) {
+            run(1);
+            ASSERT_LT(light.getLinearVelocity().length(), 0.1f) << isLightFirst << ", step " << step;
+        }
+        scene->releaseActor(light);
+        scene->releaseActor(heavy);
+    }
+}
+
 TEST_F(JointTest, WeldedBodiesWithAFrozenAxisTurnAsOne) {
     scene->setGravity({});
     for (const PhBodyFlag flag : {PhBodyFlag::kFrozenRotationX, PhBodyFlag::kFrozenRotationY}) {
