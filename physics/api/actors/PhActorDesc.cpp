@@ -23,7 +23,7 @@ const char* findMassFault(const PhActorDesc& desc) {
 }  // namespace
 
 const char* BodyDescriptor::findFault() const {
-    if (!(mass >= 0)) return "BodyDescriptor::mass must not be negative.";
+    if (!(mass >= 0 && std::isfinite(mass))) return "BodyDescriptor::mass must be finite and not negative.";
     if (!massLocalPose.isFinite()) return "BodyDescriptor::massLocalPose must be finite.";
     // An infinite inertia keeps the body from turning.
     if (std::isnan(massSpaceInertia.x + massSpaceInertia.y + massSpaceInertia.z))
@@ -42,7 +42,7 @@ const char* BodyDescriptor::findFault() const {
 }
 
 const char* PhActorDesc::findFault() const {
-    if (!(density >= 0)) return "PhActorDesc::density must not be negative.";
+    if (!(density >= 0 && std::isfinite(density))) return "PhActorDesc::density must be finite and not negative.";
     if (!globalPose.isFinite()) return "PhActorDesc::globalPose must be finite.";
     if (const char* fault = body ? body->findFault() : nullptr) return fault;
     if (body && dominanceGroup >= kGroupCount) return "PhActorDesc::dominanceGroup must be below 32.";

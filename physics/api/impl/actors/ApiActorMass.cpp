@@ -14,6 +14,7 @@ void moveMassFrameTo(Body& body, const PhPose& target) {
 /// Null when the request is sound.
 const char* findFaultInMassRequest(const PhActor& actor, float density, float totalMass) {
     if (!(density >= 0 && totalMass >= 0)) return "density and total Mass of a shape have to be nonnegative!";
+    if (std::isinf(density + totalMass)) return "density and total mass must be finite!";
     if (!actor.isDynamic()) return "Actor must be dynamic!";
     if (actor.getShapes().empty() && totalMass == 0) return "Actor must have shapes or a fixed weight!";
     if (density == 0 && totalMass == 0) return "density or total mass must be nonzero!";
@@ -102,10 +103,12 @@ PhMat33 ApiActor::getCMassGlobalOrientation() const {
 
 void ApiActor::setMass(float mass) {
     editBody("setMass", Needs::kBody, [&](Body& body) {
-        if (mass > 0)
-            body.setInverseMass(1 / mass);
-        else
+        if (!(mass > 0))
             PhFoundationReport(PhErrorCode::kInvalidParameter, "Body::setMass: mass is %f, should be positive!", mass);
+        else if (std::isinf(mass))
+            PhFoundationReport(PhErrorCode::kInvalidParameter, "Body::setMass: mass must be finite!");
+        else
+            body.setInverseMass(1 / mass);
     });
 }
 

@@ -294,6 +294,7 @@ TEST_F(Actors, InvalidDescriptionsCreateNothing) {
     const PhBoxShapeDesc insideOut({1, -1, 1});
     const BodyDescriptor massless;
     const BodyDescriptor heavy{.mass = 1};
+    const BodyDescriptor infinite{.mass = INFINITY};
     const BodyDescriptor lost{.mass = 1, .linearVelocity = {NAN, 0, 0}};
     const BodyDescriptor spun{.mass = 1, .angularVelocity = {0, INFINITY, 0}};
     const BodyDescriptor shapeless{.massSpaceInertia = {1, NAN, 1}, .mass = 1};
@@ -310,6 +311,8 @@ TEST_F(Actors, InvalidDescriptionsCreateNothing) {
         {{.dominanceGroup = 1, .shapes = {&kUnitBox}}, "PhActorDesc::dominanceGroup"},
         {{.body = &heavy, .dominanceGroup = 32, .shapes = {&kUnitBox}}, "PhActorDesc::dominanceGroup"},
         {{.body = &massless, .shapes = {&kUnitBox}}, "BodyDescriptor::mass"},
+        {{.body = &infinite, .shapes = {&kUnitBox}}, "BodyDescriptor::mass"},
+        {{.body = &massless, .density = INFINITY, .shapes = {&kUnitBox}}, "PhActorDesc::density"},
         {{.body = &heavy, .density = 1, .shapes = {&kUnitBox}}, "PhActorDesc::density"},
         {{.body = &massless, .density = 1, .shapes = {&trigger}}, "PhActorDesc::density"},
         {{.body = &heavy, .shapes = {&trigger}}, "BodyDescriptor::massSpaceInertia"},
@@ -358,6 +361,9 @@ TEST_F(Actors, RefusalsNameTheCallAndChangeNothing) {
         {[&] { door.addLocalTorque(kAxisX); }, "Actor::addLocalTorque: Actor must be (non-kinematic) dynamic!"},
         {[&] { ball.moveGlobalPosition(kAxisX); }, "Actor::moveGlobalPosition: Actor must be kinematic!"},
         {[&] { ball.setMass(0); }, "Body::setMass: mass is 0.000000, should be positive!"},
+        {[&] { ball.setMass(INFINITY); }, "Body::setMass: mass must be finite!"},
+        {[&] { ball.updateMassFromShapes(0, INFINITY); },
+         "Actor::updateMassFromShapes: density and total mass must be finite!"},
         {[&] { ball.setLinearDamping(-1); }, "Actor::setLinearDamping: The linear damping must be nonnegative!"},
         {[&] { ball.setSolverIterationCount(256); },
          "Actor::setSolverIterationCount: Iteration count must be no greater than 255!"},
