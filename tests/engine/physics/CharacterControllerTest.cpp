@@ -571,8 +571,9 @@ TEST_F(CharacterControllerTest, PushesCratesUpToAWallOrShutDoorAndNotIntoItOrEac
         crates.push_back(Add<BoxCollider>("Crate", ahead * way + Vector3f(0, 0.5f, 0), Motion::kDynamic));
         crates.back().transform.SetRotation(turn);
     }
-    const Thing pusher = Add("Pusher", {0, -0.4f, 0}, Motion::kKinematic, &hero.transform);
-    static_cast<SphereCollider&>(pusher.collider).SetRadius(0.65f);
+    hero.transform.SetRotation(turn);
+    const Thing pusher = Add<BoxCollider>("Pusher", {}, Motion::kKinematic, &hero.transform);
+    static_cast<BoxCollider&>(pusher.collider).SetSize({1.7f, 1, 1.7f});
 
     using Case = std::pair<std::string_view, float>;
     for (const auto& [kind, give] : {Case{"wall", 0.1f}, Case{"sliding door", 0.1f}, Case{"hinged door", 0.3f}}) {
@@ -584,10 +585,12 @@ TEST_F(CharacterControllerTest, PushesCratesUpToAWallOrShutDoorAndNotIntoItOrEac
             hinge.SetAxis(Vector3f::kYAxis);
             hinge.SetUseLimits(true);
         }
-        for (int stride = 0; stride < 100; ++stride) {
-            hero.transform.SetPosition(hero.transform.GetPosition() + ahead * 0.1f - Vector3f(0, 0.1f, 0));
-            engine.RunFrames(1);
-        }
+        engine.steps.beforeUpdate = [&] {
+            const float way = 5 * GetTimeManager().GetDeltaTime();
+            hero.transform.SetPosition(hero.transform.GetPosition() + ahead * way - Vector3f(0, way, 0));
+        };
+        engine.RunFrames(40, 1 / 30.0);
+        engine.steps.beforeUpdate = {};
         float expected = 5.97f;
         for (const Thing& crate : crates) {
             EXPECT_NEAR(Dot(crate.transform.GetPosition(), ahead), expected -= 0.95f, give) << kind;
