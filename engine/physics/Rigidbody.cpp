@@ -342,6 +342,7 @@ void Rigidbody::PlacePosition(const Vector3f& position) {
     EndJourney(m_PositionJourney, kPositionChanged);
     m_Actor->setGlobalPosition(ToPhysics(position));
     m_PreviousPose.position = position;
+    m_WasPut = true;
     WakeUp();
 }
 
@@ -467,6 +468,9 @@ Rigidbody::Pose Rigidbody::GetActorPose() const {
 
 // What a kinematic body took from its transform is not written back: the round trip would blur the local values.
 void Rigidbody::DidSimulate() {
+    // What was put into a wall is shown outside at once: from halfway out, a script would go on through it.
+    if (std::exchange(m_WasPut, false))
+        m_PreviousPose.position = GetActorPose().position - GetVelocity() * GetTimeManager().GetFixedDeltaTime();
     m_PartsToWrite = m_IsKinematic ? std::exchange(m_PartsToMove, 0) : kWholePose;
     if (m_PartsToWrite != 0) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }

@@ -158,6 +158,7 @@ private:
 
     bool m_IsBeingRemoved = false;
     bool m_IsWritingTransform = false;
+    bool m_WasPut = false;  ///< Somewhere else, since the last step.
     // Of the last change of its transform, which may be one of those above it.
     bool m_IsMovedInStep = false;
     bool m_IsMovedByPhysics = false;

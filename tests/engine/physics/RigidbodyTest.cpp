@@ -638,6 +638,24 @@ TEST_F(Bodies, AKartThatAScriptSteersAtAWallStaysOnItsWheels) {
     }
 }
 
+TEST_F(Bodies, AnInterpolatedCarThatAScriptDrivesInUpdateStopsAtAWall) {
+    AddGround();
+    Add<BoxCollider>("Wall", {5.5f, 2, 0}, Motion::kStatic).transform.SetLocalScale({1, 4, 20});
+    for (const float frameRate : {30.0f, 60.0f, 144.0f}) {
+        const Thing car = Add<BoxCollider>("Car", {0, 0.45f, 0}, Motion::kDynamic);
+        car.body->SetInterpolate(true);
+        engine.steps.beforeUpdate = [&] {
+            const float way = 8 * GetTimeManager().GetDeltaTime();
+            car.transform.SetPosition(car.transform.GetPosition() + Vector3f(way, 0, 0));
+        };
+        engine.RunFrames(static_cast<int>(3 * frameRate), 1 / frameRate);
+        EXPECT_GT(car.transform.GetPosition().x, 4.5f) << frameRate;
+        EXPECT_LT(car.transform.GetPosition().x, 4.85f) << frameRate << ", farther in than by one frame's way";
+        engine.steps = {};
+        DestroyGameObjectHierarchy(car.gameObject);
+    }
+}
+
 TEST_F(Bodies, AFastKartThatAScriptDrivesDoesNotGetThroughAWall) {
     struct Drive {
         float heading, speed, stop;
