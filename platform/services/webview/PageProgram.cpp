@@ -24,11 +24,18 @@ double gScale = 1;      ///< Of a page as wide as the view.
 bool gHasPage = false;  ///< Whether any has been shown.
 double gFit = 1;        ///< Makes a wider one smaller.
 
-/// WebKit aborts where it cannot set up its sandbox, as in many containers.
+/// WebKit aborts where it cannot set up its sandbox, as in many containers. Within it, pages reach the X server only by
+/// the file of its socket, which is missing on some systems and for a server elsewhere.
 bool CanUseSandbox() {
+    const char* display = gdk_display_get_name(gdk_display_get_default());  // Such as ":0".
+    char* command = g_strdup_printf(
+        "bwrap --ro-bind / / --proc /proc --unshare-pid --unshare-uts --unshare-net "
+        "--bind /tmp/.X11-unix/X%1$s /tmp/.X11-unix/X%1$s true",
+        &display[1]);
     int status = 0;
-    return g_spawn_command_line_sync("bwrap --ro-bind / / --unshare-all true", nullptr, nullptr, &status, nullptr) &&
-           status == 0;
+    const bool hasRun = g_spawn_command_line_sync(command, nullptr, nullptr, &status, nullptr);
+    g_free(command);
+    return hasRun && status == 0;
 }
 
 /// The game's window does not hand on the keyboard, as it knows of no other within.

@@ -175,6 +175,17 @@ TEST_F(WebViewTest, AFailureShowsInRed) {
     EXPECT_EQ(m_Controller.GetView().GetAddress(), url);
 }
 
+TEST_F(WebViewTest, APageShowsWhereItsSandboxCannotReachTheDesktop) {
+    const TestServer server([](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Respond("<body style='background: #0f0'>");
+    });
+    // Some systems leave the server only the socket that has no file.
+    std::filesystem::remove(std::string("/tmp/.X11-unix/X") + (std::getenv("DISPLAY") + 1));
+    m_Controller.Load(server.GetURL());
+    Await("the page", [&] { return Shows(240, 160, kGreen); });
+}
+
 TEST_F(WebViewTest, APageStaysWhenItsLinkIsRefused) {
     const TestServer server([](TestServer::Client& client) {
         client.ReadRequest();
