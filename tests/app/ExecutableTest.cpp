@@ -20,6 +20,9 @@ using testing::HasSubstr;
 /// The real executable, on an empty game.
 class ExecutableTest : public testing::Test {
 protected:
+    /// A temporary folder may forbid to run programs.
+    static void SetUpTestSuite() { setenv("TMPDIR", GetAppBundlePath().c_str(), true); }
+
     ExecutableTest() {
         const fs::path built = fs::path(GetAppBundlePath()).parent_path() / "games/first";
         fs::copy_file(built / "first", m_Bundle.GetPath() + "/first");
@@ -30,8 +33,8 @@ protected:
     /// and if `insisting`, again and again; after ten seconds that becomes a SIGKILL.
     int Run(const std::string& environment, int signal = 0, bool insisting = false) {
         const std::string command =
-            "echo $$; exec env --default-signal -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEODRIVER XDG_DATA_HOME=" +
-            m_UserFolder.Path() + " " + environment + " " + m_Bundle.GetPath() + "/first";
+            "echo $$; exec env --default-signal -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEODRIVER XDG_DATA_HOME='" +
+            m_UserFolder.Path() + "' " + environment + " '" + m_Bundle.GetPath() + "/first'";
         std::FILE* output = popen(command.c_str(), "r");
         m_Output.clear();
         std::jthread repeater;
@@ -88,12 +91,12 @@ TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
 
 TEST_F(ExecutableTest, PlaysOnAFullDisk) {
     if (std::system("unshare -rm true") != 0) GTEST_SKIP() << "A small disk cannot be mounted here.";
-    for (const std::string disks : {"$XDG_DATA_HOME /dev/shm", "$XDG_CACHE_HOME"}) {
+    for (const std::string disks : {R"("$XDG_DATA_HOME" /dev/shm)", R"("$XDG_CACHE_HOME")"}) {
         const TemporaryFolder caches;
-        const std::string fill = "for disk in " + disks + "; do mount -t tmpfs -o size=4k none $disk && " +
-                                 "head -c 4k /dev/zero >$disk/all || exit; done";
-        EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen XDG_CACHE_HOME=" + caches.Path() + " unshare -rm sh -c '" + fill +
-                      "; timeout 2 $0'"),
+        const std::string fill = "for disk in " + disks + R"(; do mount -t tmpfs -o size=4k none "$disk" && )" +
+                                 R"(head -c 4k /dev/zero >"$disk/all" || exit; done)";
+        EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen XDG_CACHE_HOME='" + caches.Path() + "' unshare -rm sh -c '" + fill +
+                      "; timeout 2 \"$0\"'"),
                   124)
             << disks << ": " << m_Output;
     }
@@ -121,7 +124,7 @@ TEST_F(ExecutableTest, HasTheLinesThatErrorsOfScriptsName) {
 }
 
 TEST_F(ExecutableTest, DebuggersCanReadWhereItsCodeComesFrom) {
-    const std::string command = "readelf --debug-dump=info --dwarf-depth=1 " + m_Bundle.GetPath() + "/first";
+    const std::string command = "readelf --debug-dump=info --dwarf-depth=1 '" + m_Bundle.GetPath() + "/first'";
     std::FILE* complaints = popen((command + " 2>&1 >/dev/null").c_str(), "r");
     for (char line[256]; std::fgets(line, sizeof(line), complaints);) m_Output += line;
     EXPECT_EQ(pclose(complaints), 0);

@@ -25,7 +25,7 @@ protected:
     /// Runs a tool that turns the file "in" into the file "out".
     std::string convert(const std::string& input, const std::string& command) {
         m_Folder.Write("in", input);
-        EXPECT_EQ(std::system(("cd " + m_Folder.Path() + " && " + command).c_str()), 0) << command;
+        EXPECT_EQ(std::system(("cd '" + m_Folder.Path() + "' && " + command).c_str()), 0) << command;
         return (std::ostringstream() << std::ifstream(m_Folder / "out").rdbuf()).str();
     }
 

@@ -9,6 +9,7 @@
 #include "audio/System.h"
 #include "base/Clock.h"
 #include "tests/base/TemporaryFolder.h"
+#include "tests/base/WaitUntil.h"
 #include "tests/support/TestModule.h"
 #include "tests/support/TestSoundCard.h"
 #include "tests/support/TestSounds.h"
@@ -35,10 +36,9 @@ TEST_F(DeviceTest, EverySampleOfAStreamReachesTheDeviceInOrder) {
     ramp.insert(ramp.end(), 30000, 0.5f);  // More than fits into the stream's ring, so the feeder has to go on.
     const std::string path = folder.Write("ramp.wav", vexil::MakeWav(ramp));
     vexil::Signal heard;
-    // On a busy machine the feeder may starve, which fades some samples. So it gets several tries.
-    for (int tries = 0; heard != ramp && tries < 20; ++tries) {
-        ASSERT_EQ(system.init(4), kOk);
-        ASSERT_EQ(system.getNoSoundOutput(), nullptr);
+    // On a busy machine the feeder may starve, which fades some samples. So it may try again.
+    EXPECT_TRUE(vexil::WaitUntil([&] {
+        if (system.init(4) != kOk || system.getNoSoundOutput()) return false;
         const std::unique_ptr sound = load(path, kModeStream);
         Channel channel;
         system.playSound(*sound, false, channel);
@@ -51,8 +51,8 @@ TEST_F(DeviceTest, EverySampleOfAStreamReachesTheDeviceInOrder) {
         for (float frame[2]; output.read(reinterpret_cast<char*>(frame), sizeof frame);) {
             if (frame[0] != 0) heard.push_back(frame[0]);
         }
-    }
-    EXPECT_EQ(heard, ramp);
+        return heard == ramp;
+    }));
 }
 
 // Chiefly for the thread sanitizer.

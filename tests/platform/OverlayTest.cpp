@@ -169,9 +169,10 @@ TEST(Device, KnowsItsModels) {
 
 TEST(Device, HandsTheDesktopOnlyWellFormedAddresses) {
     const CapturedLog log;
+    setenv("TMPDIR", GetAppBundlePath().c_str(), true);  // A temporary folder may forbid to run programs.
     const TemporaryFolder folder;
     const std::string opened = folder.Path() + "/opened";
-    std::filesystem::permissions(folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" >>" + opened),
+    std::filesystem::permissions(folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" >>'" + opened + "'"),
                                  std::filesystem::perms::owner_all);
     const std::string searchPath = GetHostSetting("PATH");
     setenv("PATH", folder.Path().c_str(), true);

@@ -1,4 +1,6 @@
+using System;
 using System.Runtime.CompilerServices;
+using System.Threading;
 using VexilEngine;
 
 /// The base of tests that play a sample. Its screen has 480 x 320 pixels, and the mouse is a finger.
@@ -24,6 +26,12 @@ public abstract class SampleTest : AppTest
     /// The same for both, and free when they began.
     [MethodImpl(MethodImplOptions.InternalCall)]
     protected static extern int GetPort();
+
+    /// Yield it to wait for a film, the web or another player. They have clocks of their own, which nothing drives.
+    protected Coroutine Await(Func<bool> condition, string what)
+    {
+        return Until(() => { Thread.Sleep(5); return condition(); }, 60, what);
+    }
 
     /// Whether the player sees that place, if nothing hides it.
     protected static bool IsInPicture(Vector3 place)

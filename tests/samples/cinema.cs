@@ -1,6 +1,4 @@
-using System;
 using System.Collections;
-using System.Threading;
 using VexilEngine;
 
 public class Cinema : SampleTest
@@ -25,11 +23,5 @@ public class Cinema : SampleTest
         yield return Await(() => ReadScreen().StartsWith("Sky conditions: clear\nTemperature: 66 F"), "a clear sky");
         Photograph("cinema");
         yield return null;
-    }
-
-    // Films and texts come on threads of their own, and these have no driven clock.
-    private Coroutine Await(Func<bool> condition, string what)
-    {
-        return Until(() => { Thread.Sleep(5); return condition(); }, 10, what);
     }
 }

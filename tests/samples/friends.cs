@@ -11,10 +11,10 @@ public class Friends : SampleTest
         bool hosts = BringFriend();
         GameObject.Find("Lobby").GetComponent<Lobby>().port = GetPort();
         yield return Tap(hosts ? 192 : 287, 123);
-        yield return Until(() => ReadScreen().Split('\n').Length > 2 && FindSkaters(), 20, "two skaters");
+        yield return Await(() => ReadScreen().Split('\n').Length > 2 && FindSkaters(), "two skaters");
 
         StartCoroutine(WatchFriend());
-        yield return Until(() => SkateToStar(), 20, "both have a star");
+        yield return Await(SkateToStar, "both have a star");
         Photograph("friends");
         Check.True(Vector3.Distance(Camera.main.transform.position, me.position) < 10, "the camera follows");
         Check.True(glideSteps > 1.5f * placeSteps, $"{glideSteps} steps seen of {placeSteps} that came");

@@ -14,6 +14,13 @@ namespace {
 
 std::atomic<int> gLostLookups = 0;
 
+/// A proxy of the host's must not come between a test and its server.
+[[maybe_unused]] const bool kHasNoProxy = [] {
+    for (const char* name : {"http_proxy", "https_proxy", "all_proxy", "HTTP_PROXY", "HTTPS_PROXY", "ALL_PROXY"})
+        unsetenv(name);
+    return true;
+}();
+
 SSL_CTX* MakeTLSContext(const std::string& certificatePath) {
     EVP_PKEY* key = EVP_EC_gen("P-256");
     X509* certificate = X509_new();
@@ -67,8 +74,6 @@ void TestServer::Client::Respond(std::string_view body, const std::string& statu
 TestServer::TestServer(std::function<void(Client&)> serve, const std::string& certificatePath)
     : m_Serve(std::move(serve)), m_Listener(socket(AF_INET, SOCK_STREAM, 0)) {
     std::signal(SIGPIPE, SIG_IGN);
-    // A proxy of the host's must not come between a test and its server.
-    setenv("no_proxy", "*", true);
     if (!certificatePath.empty()) m_TLS = MakeTLSContext(certificatePath);
 
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};

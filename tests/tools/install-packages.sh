@@ -2,7 +2,7 @@
 # Runs tools/install-packages.sh with stand-ins for the system's package tools, and fails if it asks for the wrong packages.
 set -euo pipefail
 root=$(realpath "$(dirname "$0")/../..")
-system=$(mktemp -d)
+system=$(mktemp -d -p "$PWD")  # A temporary folder may forbid to run programs.
 trap 'rm -rf "$system"' EXIT
 mkdir "$system/tools"
 script=$system/tools/install-packages.sh

@@ -2,7 +2,7 @@
 # The Makefile with a stand-in for CMake.
 set -euo pipefail
 root=$(realpath "$(dirname "$0")/../..")
-folder=$(mktemp -d)
+folder=$(mktemp -d -p "$PWD")  # A temporary folder may forbid to run programs.
 trap 'rm -rf "$folder"' EXIT
 cd "$folder"
 mkdir -p tools bin game build/debug {samples/first,"Müll 2",test}/content

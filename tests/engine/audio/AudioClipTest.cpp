@@ -148,7 +148,7 @@ TEST_F(AudioClipTest, AUserStreamPlaysWhatIsQueuedOnceThereIsAWholePortion) {
 TEST_F(AudioClipTest, ModulesAndMpegStreamsPlayOnSeveralSourcesAtOnce) {
     const TemporaryFolder folder;
     folder.Write("in", MakeWav(MakeSine(261, kTestSampleRate, 0.25f)));
-    ASSERT_EQ(std::system(("cd " + folder.Path() + " && lame --quiet -b 128 in out").c_str()), 0);
+    ASSERT_EQ(std::system(("cd '" + folder.Path() + "' && lame --quiet -b 128 in out").c_str()), 0);
     std::string mp3;
     ReadStringFromFile(mp3, folder / "out");
     AudioClip& mpeg = CreateObject<AudioClip>();

@@ -398,9 +398,10 @@ Hush: {length: 1, peak: 0.1, voices: [{wave: noise}]}
 
 TEST_F(AssetSources, ARecordingIsHeardFromItsLevel) {
     ManualClock clock;
-    const std::string wav = content.Write("hum.wav", MakeWav(MakeSine(300, kTestSampleRate)));
+    content.Write("hum.wav", MakeWav(MakeSine(300, kTestSampleRate)));
     // Recorded from the radio, it begins in the middle of a frame.
-    ASSERT_EQ(std::system(("lame --quiet " + wav + " - | tail -c +100 > " + content / "hum.mp3").c_str()), 0);
+    ASSERT_EQ(std::system(("cd '" + content.Path() + "' && lame --quiet hum.wav - | tail -c +100 >hum.mp3").c_str()),
+              0);
     content.Write("sounds/all.yaml", "Hum: {file: hum.mp3}");
     Play("objects: {Speaker: {at: [0, 0, 900], AudioSource: {audioClip: Hum}}}");
     Recording heard;
