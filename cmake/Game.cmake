@@ -1,5 +1,7 @@
 # Data folders, and the games that are made of a folder with scripts and content.
 
+vexil_dated_sources(VEXIL_DATED_RESOURCES resources ${PROJECT_SOURCE_DIR}/resources/*)
+
 # vexil_data_folder(<target> OUTPUT <folder> [CONTENT <folder>] [ASSEMBLIES <name>...] [GAME <name>])
 # Adds a target that builds a data folder from the sources in CONTENT, by default the current folder. It brings the
 # assemblies, unless it is that of a GAME, whose program brings those that it was linked with.
@@ -9,52 +11,23 @@ function(vexil_data_folder target)
         set(ARG_CONTENT .)
     endif()
     cmake_path(ABSOLUTE_PATH ARG_CONTENT NORMALIZE)
-    set(resources ${PROJECT_SOURCE_DIR}/resources)
-    file(GLOB_RECURSE inputs FOLLOW_SYMLINKS CONFIGURE_DEPENDS ${ARG_CONTENT}/* ${resources}/*)
-    list(FILTER inputs EXCLUDE REGEX ${VEXIL_HIDDEN_FILES})
-    # A source that is removed, or added with an old date, shows only as a change of this list.
-    set(listing ${CMAKE_CURRENT_BINARY_DIR}/${target}_sources.txt)
-    file(CONFIGURE OUTPUT ${listing} CONTENT "@inputs@" @ONLY)
-    vexil_has_late_source(isLate ${ARG_OUTPUT}/mainData ${inputs})
-    if(isLate)
-        file(TOUCH ${listing})
-    endif()
+    vexil_dated_sources(datedContent ${target} ${ARG_CONTENT}/*)
+    set(inputs ${datedContent} ${VEXIL_DATED_RESOURCES})
     foreach(assembly IN LISTS ARG_ASSEMBLIES ITEMS VexilEngine mscorlib)
         list(APPEND inputs ${assembly}_dll ${VEXIL_MANAGED_DIR}/${assembly}.dll)
     endforeach()
 
     add_custom_command(
         OUTPUT ${ARG_OUTPUT}/mainData
-        COMMAND touch ${listing}.read
         # The script runtime never frees its own memory.
         COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0
-                $<TARGET_FILE:build_data> ${ARG_CONTENT} ${resources} ${VEXIL_MANAGED_DIR} ${ARG_OUTPUT}
+                $<TARGET_FILE:build_data> ${ARG_CONTENT} ${PROJECT_SOURCE_DIR}/resources ${VEXIL_MANAGED_DIR} ${ARG_OUTPUT}
                 "$<$<BOOL:${ARG_GAME}>:--game=${ARG_GAME}>" ${ARG_ASSEMBLIES}
-        # What has been saved in the meantime is newer than this date, so the next build takes it.
-        COMMAND touch -r ${listing}.read ${ARG_OUTPUT}/mainData
-        DEPENDS build_data ${listing} ${inputs}
+        DEPENDS build_data ${inputs}
         COMMENT "Building the data folder of ${target}"
         COMMAND_EXPAND_LISTS
         VERBATIM)
     add_custom_target(${target} ALL DEPENDS ${ARG_OUTPUT}/mainData)
-endfunction()
-
-# vexil_copy_into_bundle(<target> <source> <file>)
-# Has the target copy a file.
-function(vexil_copy_into_bundle target source file)
-    # One that has come late has an older date than the copy.
-    vexil_has_late_source(isLate ${file} ${source})
-    if(isLate)
-        file(REMOVE ${file})
-    endif()
-    add_custom_command(
-        OUTPUT ${file}
-        # A game that is running has the old file mapped, and would crash if that were overwritten.
-        COMMAND ${CMAKE_COMMAND} -E rm -f ${file}
-        COMMAND ${CMAKE_COMMAND} -E copy ${source} ${file}
-        DEPENDS ${source}
-        VERBATIM)
-    target_sources(${target} PRIVATE ${file})
 endfunction()
 
 # vexil_game(<target> <folder> PROGRAM <name> BUNDLE <folder>)
@@ -79,6 +52,8 @@ function(vexil_game target folder)
     if(sources)
         # From a static library, the linker would drop what only registers itself.
         set(game ${target}_code)
+        vexil_dated_sources(datedSources ${game} ${folder}/*.cpp ${folder}/*.h)
+        set_source_files_properties(${sources} PROPERTIES OBJECT_DEPENDS ${datedSources})
         add_library(${game} OBJECT ${sources})
         target_precompile_headers(${game} REUSE_FROM standard_headers)
         target_link_libraries(${game} PUBLIC app)
@@ -98,7 +73,14 @@ function(vexil_game target folder)
     set(names)
     foreach(file IN LISTS files)
         cmake_path(GET file FILENAME name)
-        vexil_copy_into_bundle(${target}_files ${file} ${data}/${name})
+        add_custom_command(
+            OUTPUT ${data}/${name}
+            # A game that is running has the old file mapped, and would crash if that were overwritten.
+            COMMAND ${CMAKE_COMMAND} -E rm -f ${data}/${name}
+            COMMAND ${CMAKE_COMMAND} -E copy ${file} ${data}/${name}
+            DEPENDS ${data}/mainData  # It is built anew whenever the content has changed.
+            VERBATIM)
+        target_sources(${target}_files PRIVATE ${data}/${name})
         list(APPEND names ${name})
     endforeach()
     foreach(name IN LISTS ${target}_FILES)

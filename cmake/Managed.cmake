@@ -62,14 +62,19 @@ function(vexil_assembly name)
         set(ARG_SOURCES ${CMAKE_CURRENT_SOURCE_DIR})
     endif()
     set(sources)
+    set(patterns)
     foreach(source IN LISTS ARG_SOURCES)
         cmake_path(ABSOLUTE_PATH source NORMALIZE)
         if(IS_DIRECTORY ${source})
+            list(APPEND patterns ${source}/*.cs)
             file(GLOB_RECURSE source CONFIGURE_DEPENDS ${source}/*.cs)
             list(FILTER source EXCLUDE REGEX ${VEXIL_HIDDEN_FILES})
+        else()
+            list(APPEND patterns ${source})
         endif()
         list(APPEND sources ${source})
     endforeach()
+    vexil_dated_sources(datedSources ${name} ${patterns})
 
     # The scripting API is large enough without, and lends its internals to some tests.
     if(ARG_REFERENCES)
@@ -91,17 +96,10 @@ function(vexil_assembly name)
     file(GENERATE OUTPUT ${sourceList} CONTENT "\"${quotedSources}\"\n")
 
     set(dll ${VEXIL_MANAGED_DIR}/${name}.dll)
-    vexil_has_late_source(isLate ${dll} ${sources})
-    if(isLate)
-        file(TOUCH ${sourceList})
-    endif()
     add_custom_command(
         OUTPUT ${dll} ${dll}.mdb
-        COMMAND touch ${sourceList}.read
         COMMAND ${MCS} ${options} -pathmap:${PROJECT_SOURCE_DIR}=. -out:${dll} @${sourceList}
-        # What has been saved in the meantime is newer than this date, so the next build takes it.
-        COMMAND touch -r ${sourceList}.read ${dll} ${dll}.mdb
-        DEPENDS ${sourceList} ${sources} ${referenceTargets} ${referenceFiles}
+        DEPENDS ${sourceList} ${datedSources} ${referenceTargets} ${referenceFiles}
         COMMENT "Compiling ${name}.dll"
         VERBATIM)
     add_custom_target(${name}_dll ALL DEPENDS ${dll})
@@ -148,14 +146,11 @@ function(vexil_script_test name)
 endfunction()
 
 # A newer Mono may bring one that is older than the last copy. Code compiled for the old one ends the game as it starts.
-vexil_has_late_source(isLate ${VEXIL_MANAGED_DIR}/mscorlib.dll ${MSCORLIB})
-if(isLate)
-    file(REMOVE ${VEXIL_MANAGED_DIR}/mscorlib.dll)
-endif()
+vexil_dated_sources(datedSource mscorlib ${MSCORLIB})
 add_custom_command(
     OUTPUT ${VEXIL_MANAGED_DIR}/mscorlib.dll
     COMMAND ${CMAKE_COMMAND} -E copy ${MSCORLIB} ${VEXIL_MANAGED_DIR}/mscorlib.dll
-    DEPENDS ${MSCORLIB}
+    DEPENDS ${datedSource}
     VERBATIM)
 add_custom_target(mscorlib_dll DEPENDS ${VEXIL_MANAGED_DIR}/mscorlib.dll)
 vexil_compile_ahead_of_time(mscorlib)

@@ -1,7 +1,5 @@
 # The kinds of native target: library, test program and benchmark.
 
-include(${CMAKE_CURRENT_LIST_DIR}/LateSources.cmake)
-
 if(NOT VEXIL_GAME_ONLY)
     find_package(GTest REQUIRED)
     find_package(benchmark REQUIRED)
