@@ -88,7 +88,7 @@ namespace VexilEngine
             if (!editor.FollowKeyboard())
                 return false;
 
-            content.text = editor.typedText = Truncate(editor.keyboardOnScreen.text, maxLength);
+            content.text = editor.TakeTypedText(Truncate(editor.keyboardOnScreen.text, maxLength));
             if (editor.keyboardOnScreen.done)
             {
                 editor.keyboardOnScreen = null;

@@ -43,8 +43,9 @@ namespace VexilEngine
         /// <summary>The most that can be typed, or -1.</summary>
         internal int maxLength = -1;
 
-        /// <summary>What the field has last taken from the keyboard.</summary>
-        internal string typedText;
+        // What the field has last taken from the keyboard, and whether that was something new.
+        private string typedText;
+        private bool hasTyped;
 
         // The field's text as the last repaint saw it.
         private string lastText;
@@ -75,15 +76,17 @@ namespace VexilEngine
                 iPhoneKeyboard.Open(Text + typedSince, iPhoneKeyboardType.Default, true, multiline, isPassword);
             keyboardOnScreen.KeepForField(maxLength);
             typedText = Text;
+            hasTyped = false;
         }
 
         /// <summary>
-        /// Called on each repaint. Tells whether the field is to show the keyboard's text. A text that is neither the
-        /// field's last one nor what was typed comes from the script, and the keyboard goes on from that.
+        /// Called on each repaint. Tells whether the field is to show the keyboard's text. What a script makes of a
+        /// keystroke, such as a number, leaves the typing alone. With any other new text, and with an emptied field, the
+        /// keyboard goes on from that.
         /// </summary>
         internal bool FollowKeyboard()
         {
-            bool isNew = Text != lastText && Text != typedText;
+            bool isNew = Text != lastText && Text != typedText && (Text == "" || !hasTyped);
             lastText = Text;
             if (keyboardOnScreen != null && !keyboardOnScreen.KeepForField(maxLength))
                 keyboardOnScreen = null;
@@ -101,6 +104,12 @@ namespace VexilEngine
             else
                 OpenKeyboard(wentOn ? typed.Substring(typedText.Length) : "");
             return false;
+        }
+
+        internal string TakeTypedText(string text)
+        {
+            hasTyped = text != typedText;
+            return typedText = text;
         }
 
         public virtual void OnFocus()

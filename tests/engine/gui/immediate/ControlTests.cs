@@ -327,6 +327,43 @@ public class ControlTests : GUITest
         Check.Equal("NAMEX NEW", string.Join(" ", texts));
     }
 
+    public IEnumerator ANumberInAFieldCanBeCorrected()
+    {
+        float number = 3;
+        yield return Draw(() => float.TryParse(GUI.TextField(Area, number.ToString()), out number));
+        foreach (int pause in new[] { 0, 2 })
+        {
+            yield return Tap(150, 150);
+            foreach (char key in "<<<<-2.7<4")
+            {
+                yield return Show(key == '<' ? GUIDriver.PressBackspace : (Action)(() => GUIDriver.Type(key.ToString())));
+                yield return Frames(pause);
+            }
+            yield return Show(GUIDriver.PressReturn);
+            Check.Equal(-2.4f, number);
+        }
+    }
+
+    public IEnumerator AScriptCanTakeEachLetterOnce()
+    {
+        string word = "";
+        Rect place = Area;
+        Action<char> Guess = letter => Note(letter);
+        yield return Draw(() =>
+        {
+            string typed = GUI.TextField(place, word);
+            if (typed.Length > word.Length) Guess(typed[typed.Length - 1]);
+            word = typed;
+        });
+        yield return Tap(150, 150);
+        foreach (string key in new[] { "a", "b", "b" })
+        {
+            yield return Show(() => GUIDriver.Type(key));
+            yield return Frames(2);
+        }
+        CheckNotes("a b b");
+    }
+
     public IEnumerator AFieldTakesAVariableThatHoldsNoTextYet()
     {
         string name = null, password = null;
