@@ -113,7 +113,6 @@ void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
 }
 
 void ParticleEmitter::Deactivate(DeactivateOperation) {
-    ClearParticles();
     m_IsFirstEmission = true;
     m_Info.hadEverEmitted = false;
     m_ActiveLink.RemoveFromList();
@@ -127,6 +126,8 @@ void ParticleEmitter::UpdateAllEmitters() {
     while (!waiting.empty()) {
         ParticleEmitter& emitter = waiting.front();
         gActiveEmitters.push_back(emitter.m_ActiveLink);
+        // The way that it moves while it is off, be it by a clip, must not reach the first new particles.
+        if (!emitter.m_Enabled || !emitter.m_Emit) emitter.m_IsFirstEmission = true;
         if (emitter.m_Enabled) emitter.UpdateParticleSystem(deltaTime);
     }
 }

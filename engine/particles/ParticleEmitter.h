@@ -42,7 +42,7 @@ public:
     static void UpdateAllEmitters();
 
     void AwakeAfterLoad(AwakeMode mode) override;
-    /// Drops the particles, also at a change of level.
+    /// The particles rest until it is active again, also those in the world.
     void Deactivate(DeactivateOperation operation) override;
 
     EmissionSettings& GetSettings() { return m_Settings; }

@@ -173,17 +173,20 @@ TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
     EXPECT_EQ(gameObject.GetIfLoaded(), nullptr);
 }
 
-TEST_F(ParticleSimulation, AnEmitterThatIsSwitchedOffOrChangesLevelsBeginsAnew) {
-    AddAnimator();
+TEST_F(ParticleSimulation, AnEmitterThatIsSwitchedOffOrChangesLevelsGoesOnWithItsParticles) {
+    AddAnimator().SetAutodestruct(true);
     GameObject& owner = *emitter.GetGameObject();
+    const PPtr<GameObject> reference = &owner;
+    emitter.Emit(10);
     emitter.SetEmit(false);
+    engine.RunFrames();
     for (const DeactivateOperation operation : {DeactivateOperation::kNormal, DeactivateOperation::kLevelLoad}) {
-        emitter.Emit(10);
         owner.DeactivateComponents(operation);
-        emitter.Emit(3);
+        engine.RunFrames(1, 5);
         owner.Activate();
         engine.RunFrames();
-        EXPECT_EQ(particles.size(), 3u) << "only what a script has made since";
+        ASSERT_NE(reference.GetIfLoaded(), nullptr);
+        EXPECT_EQ(particles.size(), 10u);
     }
 
     emitter.SetEllipsoid({1, 1, 1}, 0);
@@ -193,8 +196,10 @@ TEST_F(ParticleSimulation, AnEmitterThatIsSwitchedOffOrChangesLevelsBeginsAnew) 
     owner.Activate();
     transform.SetPosition({50, 0, 0});
     engine.RunFrames();
-    EXPECT_FALSE(particles.empty());
-    for (const Particle& particle : particles) EXPECT_NEAR(particle.position.x, 50, 1.1f) << "not on the way there";
+    ASSERT_GT(particles.size(), 10u);
+    for (const Particle& particle : std::span(particles).subspan(10)) {
+        EXPECT_NEAR(particle.position.x, 50, 1.1f) << "not on the way there";
+    }
 }
 
 TEST_F(ParticleSimulation, AFireBurnsOnThroughABurst) {
@@ -260,6 +265,14 @@ TEST_F(ParticleSimulation, OnlyWorldSpaceParticlesInheritTheEmittersPoseAndMotio
     emitter.SetEmit(true);
     engine.RunFrames(1, 0.1);
     EXPECT_TRUE(IsNear(particles.back().velocity, {1, 0, 5}, 1e-3f)) << "the way it moved while it was off";
+
+    emitter.SetEnabled(false);
+    engine.RunFrames();
+    transform.SetPosition({0, 1000, 0});
+    emitter.SetEnabled(true);
+    emitter.AwakeAfterLoad(AwakeMode::kDefault);
+    engine.RunFrames(1, 0.1);
+    EXPECT_TRUE(IsNear(particles.back().velocity, {1, 0, 5}, 1e-3f)) << "also if a clip switched it";
 }
 
 TEST_F(ParticleSimulation, ParticlesFillTheWholeEllipsoidEvenly) {
