@@ -32,7 +32,7 @@ void LineRenderer::AwakeAfterLoad(AwakeMode mode) {
 }
 
 void LineRenderer::SetVertexCount(int count) {
-    // Each point becomes two vertices, which 16-bit indices must reach.
+    // Each point becomes at least two vertices, which 16-bit indices must reach.
     constexpr int kMostPoints = 32500;
     if (count > kMostPoints)
         return LogError("LineRenderer.SetVertexCount is too large. A line may not have more than 32500 points.",

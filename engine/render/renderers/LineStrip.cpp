@@ -39,8 +39,9 @@ ColorRGBA32 Gradient::Evaluate(float t) const {
     return ColorRGBA32::Lerp(m_Color[key >> 16], m_Color[(key >> 16) + 1], static_cast<int>(key >> 8 & 0xFF));
 }
 
-void BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
-                    ColoredVertex* vertices, bool orthographic) {
+int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
+                   ColoredVertex* vertices, bool orthographic) {
+    ColoredVertex* const begin = vertices;
     FrameVector<Vector3f> corners(points.size());
     std::ranges::transform(points, corners.begin(),
                            [&](const Vector3f& point) { return toCamera.MultiplyPoint3(point); });
@@ -63,31 +64,41 @@ void BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std:
         const SeenSegment& after = segments[i < last ? i : isClosed ? 0 : last - 1];
         const float t = static_cast<float>(i) / static_cast<float>(last);
         const float halfWidth = Lerp(line.startWidth, line.endWidth, t) / 2;
+        const ColorRGBA32 color = GetColor(line, t);
+        const auto write = [&](const Vector3f& toEdge) {
+            *vertices++ = {corners[i] - toEdge, color, {t, 1}};
+            *vertices++ = {corners[i] + toEdge, color, {t, 0}};
+        };
 
         // At a corner the edges meet between both segments, and no farther along than the longer one reaches.
         const Vector3f middle = before.side + after.side;
         const float straightness = Magnitude(middle);  // From 2 down to 0, where the line turns back.
         const float reach = std::sqrt(1 + Sqr(std::max(before.length, after.length) / halfWidth));
-        const float mitre = std::min({2 / straightness, reach, kLongestMitre});
-        const Vector3f toEdge = (straightness > 0 ? middle / straightness * mitre : after.side) * halfWidth;
-
-        const ColorRGBA32 color = GetColor(line, t);
-        *vertices++ = {corners[i] - toEdge, color, {t, 1}};
-        *vertices++ = {corners[i] + toEdge, color, {t, 0}};
+        const float mitre = std::min(2 / straightness, reach);
+        if (mitre <= kLongestMitre) {
+            write((straightness > 0 ? middle / straightness * mitre : after.side) * halfWidth);
+        } else {
+            // That would be too far out, so the ribbon folds over. It shows its front on both sides of the fold.
+            const float cosine = Dot(before.side, after.side);
+            const Vector3f fold = (before.side - after.side) / (1 - cosine) * halfWidth;
+            write(fold);
+            write(-fold);
+        }
     }
+    return static_cast<int>(vertices - begin);
 }
 
 void DrawLineStrip(const LineParameters& line, const Matrix4x4f& toWorld, std::span<const Vector3f> points,
                    const ChannelAssigns& bindings) {
     if (points.size() < 2) return;
 
-    const int vertexCount = 2 * static_cast<int>(points.size());
+    const int maxVertices = kMaxVerticesPerLinePoint * static_cast<int>(points.size());
     DynamicVBO& buffer = GetGfxDevice().GetDynamicVBO();
     const DynamicVBO::Chunk chunk =
-        buffer.GetChunk(ColoredVertex::kChannels, vertexCount, 0, ChunkMode::kTriangleStrip);
+        buffer.GetChunk(ColoredVertex::kChannels, maxVertices, 0, ChunkMode::kTriangleStrip);
     const Camera& camera = *GetRenderManager().GetCurrentCamera();
-    BuildLineStrip(line, camera.GetWorldToCameraMatrix() * toWorld, points, chunk.GetVertices<ColoredVertex>(),
-                   camera.GetSettings().orthographic);
+    const int vertexCount = BuildLineStrip(line, camera.GetWorldToCameraMatrix() * toWorld, points,
+                                           chunk.GetVertices<ColoredVertex>(), camera.GetSettings().orthographic);
     buffer.ReleaseChunk(vertexCount);
 
     const CameraSpaceScope cameraSpace;

@@ -31,13 +31,16 @@ struct LineParameters {
     const Gradient* gradient = nullptr;  ///< Takes the place of the two colours.
 };
 
-/// How far from its point an edge may reach at a corner, in half widths. A turn by more than 120 degrees is narrower.
-inline constexpr float kLongestMitre = 2;
+/// How far from its point an edge may reach at a corner, in half widths. Where a line turns by more than 133 degrees,
+/// the ribbon folds over.
+inline constexpr float kLongestMitre = 2.5f;
+inline constexpr int kMaxVerticesPerLinePoint = 4;
 
-/// Writes a triangle strip that follows at least two points, faces the camera and keeps its width round corners. Each
-/// point becomes two vertices in camera space. `u` runs along the line.
-void BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
-                    ColoredVertex* vertices, bool orthographic = false);
+/// Writes a triangle strip that follows at least two points, faces the camera and keeps its width round corners. Gives
+/// the number of its vertices, which are in camera space: two for each point, or four at a fold. `u` runs along the
+/// line.
+int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
+                   ColoredVertex* vertices, bool orthographic = false);
 
 /// Builds and draws the strip for the current camera. `toWorld` takes the points to world space.
 void DrawLineStrip(const LineParameters& line, const Matrix4x4f& toWorld, std::span<const Vector3f> points,

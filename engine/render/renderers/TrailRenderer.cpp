@@ -91,7 +91,7 @@ AABB TrailRenderer::GetWorldAABB() {
     MinMaxBox box;
     box.Encapsulate(FindComponent<Transform>()->GetPosition());
     for (const Point& point : m_Points) box.Encapsulate(point.position);
-    box.Expand(std::max(m_StartWidth, m_EndWidth));
+    box.Expand(std::max(m_StartWidth, m_EndWidth) / 2 * kLongestMitre);
     return AABB::FromMinMaxBox(box);
 }
 

@@ -65,22 +65,27 @@ TEST(LineStrip, IsAsWideAsAskedAtRepeatedPointsAndInAnOrthographicView) {
     EXPECT_EQ(std::abs(across(0).y), 1);
 }
 
-TEST(LineStrip, KeepsItsWidthRoundCorners) {
+TEST(LineStrip, KeepsItsWidthRoundEveryCorner) {
     std::vector<Vector3f> points = {{0, 0, -10}};
     float heading = 0;
-    for (const float turn : {0.0f, 20.0f, -90.0f, 101.0f, 90.0f, -119.0f, 0.0f}) {
+    for (const float turn : {0.0f, 20.0f, -90.0f, 101.0f, 120.0f, -150.0f, 180.0f, 0.0f}) {
         heading += Deg2Rad(turn);
         points.push_back(points.back() + Vector3f{std::cos(heading), std::sin(heading), 0} * 4);
     }
-    std::vector<ColoredVertex> strip(2 * points.size());
-    BuildLineStrip({}, {}, points, strip.data(), true);
-    for (size_t segment = 0; segment + 1 < points.size(); ++segment) {
+    std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
+    strip.resize(BuildLineStrip({}, {}, points, strip.data(), true));
+
+    size_t segment = 0;
+    for (size_t i = 0; i + 3 < strip.size(); i += 2) {
+        if (strip[i].uv.x == strip[i + 2].uv.x) continue;  // Both pairs are at one point.
         const Vector3f along = Normalize(points[segment + 1] - points[segment]);
         for (int corner = 0; corner < 4; ++corner) {
-            const Vector3f offset = strip[2 * segment + corner].position - points[segment];
+            const Vector3f offset = strip[i + corner].position - points[segment];
             EXPECT_NEAR(Cross(along, offset).z, corner % 2 == 0 ? -0.5f : 0.5f, 1e-4f) << "segment " << segment;
         }
+        ++segment;
     }
+    EXPECT_EQ(segment, points.size() - 1);
 }
 
 TEST(LineStrip, AFrameOrRingHasNoGapWhereItEnds) {
@@ -92,8 +97,8 @@ TEST(LineStrip, AFrameOrRingHasNoGapWhereItEnds) {
         }
         points.insert(points.begin(), 2, Vector3f(points.front()));
         points.insert(points.end(), 2, Vector3f(points.back()));
-        std::vector<ColoredVertex> strip(2 * points.size());
-        BuildLineStrip({0.2f, 0.2f}, {}, points, strip.data(), true);
+        std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
+        strip.resize(BuildLineStrip({0.2f, 0.2f}, {}, points, strip.data(), true));
         for (const size_t edge : {0, 1}) {
             const Vector3f gap = strip[edge].position - strip[strip.size() - 2 + edge].position;
             EXPECT_LT(Magnitude(gap), 1e-4f) << sides << " sides";
@@ -115,8 +120,8 @@ TEST(LineStrip, IsAsWideAsAskedWhereAFingerHasDrawnItInSmallSteps) {
         }
         const Vector3f across = Normalize(Vector3f{-climb, stroke, 0});
         for (const bool orthographic : {true, false}) {
-            std::vector<ColoredVertex> strip(2 * points.size());
-            BuildLineStrip({20, 20}, {}, points, strip.data(), orthographic);
+            std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
+            strip.resize(BuildLineStrip({20, 20}, {}, points, strip.data(), orthographic));
             for (size_t i = 2; i + 2 < strip.size(); i += 2) {  // An end lies across its own segment.
                 const float width = Dot(strip[i + 1].position - strip[i].position, across);
                 EXPECT_NEAR(width, 20, 3.5f) << "vertex " << i << " of strokes of " << stroke;
@@ -145,7 +150,7 @@ TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
     EXPECT_FALSE(line.HasVisibleNode());
 }
 
-TEST_F(Effects, ALineShowsItsFrontAlsoBelowAMirroredObject) {
+TEST_F(Effects, ALineShowsItsFrontAlsoBelowAMirroredObjectAndWhereItTurnsBack) {
     LineRenderer& line = SpawnRenderer<LineRenderer>();
     line.SetMaterial(&CreateMaterial("Cull Back ColorMaterial AmbientAndDiffuse"), 0);
     line.SetUseWorldSpace(false);
@@ -156,6 +161,11 @@ TEST_F(Effects, ALineShowsItsFrontAlsoBelowAMirroredObject) {
         EXPECT_EQ(RenderCentre(), kWhite) << side;
         EXPECT_EQ(Pixel(60, 32), kWhite) << "it grows with its object";
     }
+
+    line.SetVertexCount(3);
+    line.SetPosition(2, {-1, 2, 4});
+    EXPECT_EQ(RenderCentre(), kWhite);
+    EXPECT_EQ(Pixel(32, 40), kWhite);
 }
 
 TEST_F(Effects, ALineIsDrawnOverTheWindowBehindItAlsoInTheSameMaterial) {
