@@ -1,5 +1,7 @@
 #include "engine/animation/AnimationState.h"
 
+#include <algorithm>
+
 #include "engine/animation/AnimationClip.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/time/TimeManager.h"
@@ -81,6 +83,12 @@ void AnimationState::SetTime(float time) {
 
 void AnimationState::SetSpeed(float speed) {
     if (!HaveSameDirection(speed, m_Speed)) m_EventIndex = kSearchEvent;
+    if (m_WrapMode == WrapMode::kClampForever) {
+        // The time for which it has held its last pose is no way to go back.
+        if (speed < 0 && m_Speed >= 0) m_Time = std::min<double>(m_Time, m_ClipRange.end);
+        // Playback begins at 0, also if the first key comes later.
+        if (speed > 0 && m_Speed <= 0) m_Time = std::max<double>(m_Time, std::min(m_ClipRange.start, 0.0f));
+    }
     m_Speed = speed;
     UpdateStopTime();
 }

@@ -78,6 +78,23 @@ TEST_F(Playback, AClipThatIsOffAndRunsBackwardsBeginsAtItsEnd) {
     EXPECT_NEAR(GetX(), 10.5f, 0.03f) << "and goes on from where it was halted";
 }
 
+TEST_F(Playback, ABridgeThatHoldsItsEndsFollowsALever) {
+    AnimationState& bridge = GetState("Jump");
+    bridge.SetWrapMode(WrapMode::kClampForever);
+    animation.Play("Jump");
+    float x = 10;
+    for (const auto& [lever, end] :
+         {std::pair{0, 10}, {-1, 10}, {1, 12}, {0, 12}, {1, 12}, {0, 12}, {-1, 10}, {0, 10}, {-1, 10}, {1, 12}}) {
+        for (int frame = 0; frame < 120; ++frame) {
+            bridge.SetSpeed(static_cast<float>(lever));
+            engine.RunFrames();
+            ASSERT_NEAR(GetX(), x, 0.021f) << "lever at " << lever << " in frame " << frame;
+            x = GetX();
+        }
+        EXPECT_EQ(x, end);
+    }
+}
+
 TEST_F(Playback, AClipWhoseFirstKeyIsLateStartsLateWhateverIsSetMeanwhile) {
     AnimationClip& clip = MakeSlide("Late", 0, 0, WrapMode::kDefault);
     const AnimationCurveVec3::Key keys[] = {{0.5f, {10, 0, 0}, Vector3f::kXAxis, Vector3f::kXAxis},
