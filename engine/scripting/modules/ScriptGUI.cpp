@@ -4,6 +4,7 @@
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/runtime/CommonClasses.h"
+#include "engine/scripting/runtime/DestructionHold.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/StackOverflow.h"
@@ -64,6 +65,12 @@ private:
     InstanceID m_Script;
 };
 
+GUIFrame BeginFrame(MonoBehaviour& script, const InputEvent& event, bool useLayout) {
+    // The log callback may be called meanwhile.
+    const DestructionHold hold;
+    return {event, script.GetInstanceID(), useLayout, script.GetIDList().GetManagedObject()};
+}
+
 class Host final : public GUIScriptHost {
     bool UsesLayout(const Behaviour& script) override {
         return static_cast<const MonoBehaviour&>(script).GetUseGUILayout();
@@ -74,7 +81,7 @@ class Host final : public GUIScriptHost {
         if (!script.CallStartIfNeeded() || !script.IsAddedToManager()) return false;
         if (!script.FindMethod(ScriptMethod::kOnGUI)) return false;
 
-        GUIFrame frame(event, script.GetInstanceID(), useLayout, script.GetIDList().GetManagedObject());
+        GUIFrame frame = BeginFrame(script, event, useLayout);
         frame.Run(script.FindMethod(ScriptMethod::kOnGUI), script.GetInstance());
         const bool hasFailed = frame.HasFailed();
         const bool wasUsed = frame.End(useLayout, endWithWindows);

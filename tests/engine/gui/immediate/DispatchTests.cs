@@ -187,6 +187,19 @@ public class DispatchTests : GUITest
         }
     }
 
+    public IEnumerator ALogCallbackMayDestroyTheScriptWhoseTurnItIs()
+    {
+        enabled = false;
+        GUIScript script = Spawn<GUIScript>();
+        script.useGUILayout = false;
+        script.gui = () => { };
+        Application.RegisterLogCallback((message, trace, type) => DestroyImmediate(script));
+        // The joint needs its body, which is reported just before the GUI is drawn.
+        Destroy(Spawn<HingeJoint>().gameObject.rigidbody);
+        yield return Frames(2);
+        Check.True(script == null, "it stays");
+    }
+
     public IEnumerator AScriptWithoutLayoutGetsEachEventOnce()
     {
         enabled = false;
