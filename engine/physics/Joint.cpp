@@ -109,8 +109,16 @@ void Joint::Refresh(float stepSeconds) {
         m_Joint = CreatePhysicsJoint(holdsAsBefore ? &m_Kept.grip : nullptr);
         m_Hold = GetHold();
         m_Scales = holdsAsBefore ? m_Kept.scales : GetScales();
-        m_Kept = {};
         FollowScales();
+        // Else what fell while the joint was away would be flung back.
+        constexpr float kMostWay = 0.05f;
+        const bool hasComeApart = m_Joint && holdsAsBefore && GetGap() > m_Kept.gap + kMostWay;
+        m_Kept = {};
+        if (hasComeApart) {
+            ReleasePhysicsJoint();
+            m_Joint = CreatePhysicsJoint(nullptr);
+            m_Scales = GetScales();
+        }
     }
     if (!m_Joint) return;
     m_Joint->setBreakable(ToImpulse(m_BreakForce, stepSeconds), ToImpulse(m_BreakTorque, stepSeconds));
@@ -143,6 +151,13 @@ void Joint::FollowScales() {
     if (!hasChanged) return;
     m_Scales = scales;
     StretchAnchors(factors);
+}
+
+float Joint::GetGap() const {
+    const auto [own, connected] = GetGrip().anchor;
+    const Rigidbody* other = GetConnectedBody();
+    return ph::distance(FindComponent<Rigidbody>()->m_Actor->getGlobalPose().transform(own),
+                        other ? other->m_Actor->getGlobalPose().transform(connected) : connected);
 }
 
 bool Joint::HoldsAsBefore() const {
@@ -195,7 +210,7 @@ void Joint::Suspend() {
     if (m_Joint) {
         // Where a script has put it since the last step, it is elsewhere.
         const auto& [position, rotation] = FindComponent<Rigidbody>()->m_TransformPose;
-        m_Kept = {m_Hold, GetGrip(), m_Scales, {ToPhysics(rotation), ToPhysics(position)}};
+        m_Kept = {m_Hold, GetGrip(), m_Scales, {ToPhysics(rotation), ToPhysics(position)}, GetGap()};
     }
     ReleasePhysicsJoint();
 }

@@ -100,6 +100,7 @@ private:
         Grip grip;
         OfBodies scales;
         ph::PhPose pose{};  ///< Of its own body.
+        float gap = 0;
     };
 
     /// Makes a joint from `Describe`, perhaps with a former grip. Null if physics refuses.
@@ -115,6 +116,8 @@ private:
     OfBodies GetScales() const;
     /// To be called when either body has changed its size. What grows as a whole keeps its shape.
     void FollowScales();
+    /// How far apart the anchors of a joint in the scene are.
+    float GetGap() const;
     bool HoldsAsBefore() const;
     void QueueRefresh();
     /// Brings the joint of the scene up to date, if there can be one.

@@ -298,6 +298,22 @@ TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
     EXPECT_NEAR(hinge.GetAngle(), 0, 0.1f);
 }
 
+TEST_F(HingeJointTest, ALoadThatFellWhileItsHookWasOffHangsWhereItIsWhenThatComesOnAgain) {
+    const Thing hook = Add("Hook", {0, 2, 0}, Motion::kKinematic);
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetConnectedBody(hook.body);
+    Step(10);
+    hook.gameObject.DeactivateComponents();
+    Step(50);
+    const float height = door.transform.GetPosition().y;
+    ASSERT_LT(height, -4);
+    hook.gameObject.Activate();
+    for (int step = 0; step < 100; ++step) {
+        Step();
+        ASSERT_NEAR(door.transform.GetPosition().y, height, 2.1f) << step;
+    }
+}
+
 TEST_F(HingeJointTest, AHouseThatIsMovedAndThenSwitchedOffAndOnKeepsItsDoorWhichHangsOnTheWorld) {
     const Thing house = Add("House", {-9, 0, 0}, Motion::kStatic);
     door.transform.SetParent(&house.transform);
