@@ -121,8 +121,8 @@ void DynShapeSetHeightGrid(DynHandle handle, const HeightField& field) {
     shape->editHeightField().setGrid(field);
 }
 
-void DynBodyShapeSetPose(DynHandle handle, const PhPose& localPose) {
-    if (SimBodyShape* bodyShape = DynBodyShapeLookup(handle, __func__)) bodyShape->setLocalPose(localPose);
+void DynBodyShapeSetPose(DynHandle handle, const PhPose& localPose, DynShift shift) {
+    if (SimBodyShape* bodyShape = DynBodyShapeLookup(handle, __func__)) bodyShape->setLocalPose(localPose, shift);
 }
 
 }  // namespace ph

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "physics/collision/LowGeometry.h"
+#include "physics/dynamics/DynAtom.h"
 #include "physics/dynamics/DynHandle.h"
 #include "physics/foundation/math/Pose.h"
 
@@ -64,6 +65,7 @@ void DynShapeSetMesh(DynHandle shape, const LowGeometry& mesh);
 /// Gives a height-field shape other samples, or tells it that they have changed.
 void DynShapeSetHeightGrid(DynHandle shape, const HeightField& field);
 
-void DynBodyShapeSetPose(DynHandle bodyShape, const PhPose& localPose);
+/// `kMass` if only the atom's frame has moved, and the shape is where it was.
+void DynBodyShapeSetPose(DynHandle bodyShape, const PhPose& localPose, DynShift shift = DynShift::kBody);
 
 }  // namespace ph

@@ -59,6 +59,10 @@ public:
     /// touched only if the pose comes out different.
     void integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
 
+    /// To be called when that has parted it at once from something. On such a way it could not have got into anything,
+    /// so only that of its own velocity counts.
+    void forgetParting(float dt) { lastMotion = {velocity.linear * dt, velocity.angular * dt}; }
+
     DynAcceleration acceleration;
     DynDamping damping;
     DynInverseMass inverseMass;

@@ -26,8 +26,12 @@ void SimBodyShape::setAtom(SimBodyAtom* newAtom) {
     setLocalPose(localPose);
 }
 
-void SimBodyShape::setLocalPose(const PhPose& pose) {
+void SimBodyShape::setLocalPose(const PhPose& pose, DynShift shift) {
     if (std::exchange(stamp, changes.managerStamp) != changes.managerStamp) formerPose = localPose;
+    if (shift == DynShift::kMass) {
+        // What has stayed where it is must not seem to have come some way by rounding.
+        formerPose = formerPose == localPose ? pose : pose * localPose.inverseTimes(formerPose);
+    }
     localPose = pose;
     atAtom = atom && pose == PhPose();
     changes.contactsAreStale = true;

@@ -27,7 +27,7 @@ public:
         return atAtom ? atom->getFrame() : (atom ? atom->getPose() * localPose : localPose).toMatrix();
     }
 
-    void setLocalPose(const PhPose& pose);
+    void setLocalPose(const PhPose& pose, DynShift shift = DynShift::kBody);
 
     /// Whether the geometry or its place in the world changed after the given stamps.
     bool changedSince(SimStamp managerStamp, SimStamp dynamicsStamp) const {
@@ -59,7 +59,7 @@ private:
     bool atAtom = false;
     SimStamp stamp = 0;
     SimVolumeSet volumes;
-    PhPose formerPose;  ///< The local pose before `stamp` last changed.
+    PhPose formerPose;  ///< Where it was before `stamp` last changed, as its atom sees that now.
 };
 
 }  // namespace ph

@@ -57,6 +57,7 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
         atom->solvedInverseMass = body.inverseMass.mass;
         atom->givenBack = body.givenBack;
         atom->integrate(toDynVelocity(body.integrationVelocity), dt, changedVolumes);
+        if (body.isParted) atom->forgetParting(dt);
     }
 }
 

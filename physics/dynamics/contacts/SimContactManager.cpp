@@ -45,7 +45,7 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     isNearSeam = false;
     if (!std::exchange(isStale, false) && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
-        isPutDeep = false;
+        entry = 0;
         return false;
     }
     // The features that touched may be others now, although nothing has moved.
@@ -55,7 +55,7 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     managerStamp = changes.managerStamp - 1;
     dynamicsStamp = changes.dynamicsStamp;
     const bool wasTouching = std::exchange(touching, generate(thread, gravity));
-    isPutDeep = touching && wasPut() && isDeep();
+    entry = touching && wasPut() && !canBothMove() && isDeep() ? findEntry() : 0;
     isNearSeam = touching && (!wasTouching || seamDepth > 0);
     return touching != wasTouching;
 }
@@ -66,14 +66,19 @@ const SimBodyAtom* SimContactManager::getLoad() const {
 
 /// What goes more than twice as far at once as the thinner of the two is thick has jumped, and nothing tells on which
 /// side of the other it belongs. What is thin, or a mesh, may go twelve skin widths, or each small step would be one.
+/// But what is put right over a mesh is to be there.
 bool SimContactManager::hasJumped(const PhVec3& way) const {
     constexpr float kMostSkins = 12;
     const PhVec3 direction = absolute(way.unit());
+    const auto measure = [&](const SimBodyShape& one) {
+        return 2 * dot(direction, one.getShape().computeBounds(one.computeWorldFrame()).extents);
+    };
+    const SimBodyShape& load = &getCarrier() == bodyShape0 ? *bodyShape1 : *bodyShape0;
+    if (getCarrier().getShape().getGeometry().type == LowGeometryType::kTriangleMesh && load.wasPut())
+        return !(way.lengthSquared() < square(measure(load)));
     float thickness = FLT_MAX;
     for (const SimBodyShape* one : {bodyShape0, bodyShape1}) {
-        const SimShape& shape = one->getShape();
-        const PhVec3 extents = shape.computeBounds(one->computeWorldFrame()).extents;
-        thickness = std::min(thickness, LowIsSolid(shape.getGeometry().type) ? 4 * dot(direction, extents) : 0);
+        thickness = std::min(thickness, LowIsSolid(one->getShape().getGeometry().type) ? 2 * measure(*one) : 0);
     }
     return !(way.lengthSquared() < square(std::max(thickness, kMostSkins * settings.skinWidths)));
 }
@@ -84,17 +89,23 @@ bool SimContactManager::isDeep() const {
     return excess > SimNoticeableDepth(settings.contactDistance, changes.dt);
 }
 
-/// Whether one has just got another size. Where it was, it may have lain in the other with that.
-bool SimContactManager::hasGrown() const {
-    const auto hasChanged = [this](const SimShape& shape) { return shape.getStamp() + 1 == changes.managerStamp; };
-    return hasChanged(bodyShape0->getShape()) || hasChanged(bodyShape1->getShape());
+/// How far one was just put into the other.
+float SimContactManager::findEntry() const {
+    const LowContact deepest = callback->getDeepest();
+    const auto wayOf = [&](const SimBodyShape& shape) {
+        if (!shape.wasPut()) return PhVec3();
+        const auto& [center, way, rotation] = shape.getLastMotion();
+        return way + cross(rotation, deepest.point - center);
+    };
+    const PhVec3 way = wayOf(*bodyShape0) - wayOf(*bodyShape1);
+    return hasJumped(way) ? 0 : way.length();
 }
 
-/// What was put into the other comes out of it at once, and what has come through a mesh is not to be gone for long.
+/// What is put into something that cannot give way comes out as fast as it got in, or a script could press it through.
+/// And what has come through a mesh is not to be gone for long.
 float SimContactManager::getMaxPartingSpeed(const SimStepSettings& step) const {
-    if (isPutDeep) return FLT_MAX;
     const float depth = isBehind ? -callback->getDeepest().separation : 0;
-    return SimMaxPartingSpeed(step, std::max(settings.contactDistance, depth));
+    return SimMaxPartingSpeed(step, std::max(settings.contactDistance, depth)) + entry * step.inverseDt;
 }
 
 /// Whether the two meet no faster than they would by falling as deep as they lie in each other at rest.
@@ -111,7 +122,7 @@ inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyShape
     const SimBodyShape::Motion motion0 = first.getLastMotion();
     const SimBodyShape::Motion motion1 = second.getLastMotion();
     const PhVec3 way = motion0.way - motion1.way;
-    if (wasPut() && (hasJumped(way) || hasGrown())) return std::nullopt;
+    if (wasPut() && hasJumped(way)) return std::nullopt;
     const auto spinOf = [&](const SimBodyAtom* atom) {
         return atom && atom->inverseMass.mass == 0 ? atom->velocity.angular * changes.dt : PhVec3();
     };
@@ -153,8 +164,15 @@ void SimContactManager::forgetContacts(const PhVec3& overshoot) {
     pairCache.features = {};
 }
 
+void SimContactManager::notePartedLoad() const {
+    const SimBodyAtom* load = getLoad();
+    if (load && load->awake) load->island.solverBody->isParted = true;
+}
+
 void SimContactManager::buildRows(const SimRowContext& context) {
-    if (responds()) callback->buildRows(context);
+    if (!responds()) return;
+    if (partsAtOnce()) notePartedLoad();
+    callback->buildRows(context);
 }
 
 }  // namespace ph

@@ -40,12 +40,11 @@ public:
 
     bool isTouching() const { return touching; }
 
-    /// Whether one of the two was just put elsewhere, and is deep in the other there. They are parted in this
-    /// step.
-    bool partsAtOnce() const { return isPutDeep; }
+    /// Whether one of the two was just put into the other, which cannot give way. They are parted in this step.
+    bool partsAtOnce() const { return entry > 0; }
     /// That presses far harder than any weight. With friction, who is put into a wall as he falls would stick to it.
     /// But what a joint holds needs the friction, as it cannot just give way.
-    bool partsWithoutFriction() const { return isPutDeep && isFree(getAtom0()) && isFree(getAtom1()); }
+    bool partsWithoutFriction() const { return partsAtOnce() && isFree(getAtom0()) && isFree(getAtom1()); }
 
     bool canBothMove() const { return inverseMassOf(getAtom0()) != 0 && inverseMassOf(getAtom1()) != 0; }
 
@@ -97,7 +96,8 @@ private:
     bool isDeep() const;
     static bool isFree(const SimBodyAtom* atom) { return !atom || atom->constraints.empty(); }
     bool hasJumped(const PhVec3& way) const;
-    bool hasGrown() const;
+    float findEntry() const;
+    void notePartedLoad() const;
     /// Which of the two is pushed by the other.
     const SimBodyAtom* getLoad() const;
     const SimBodyShape& getCarrier() const { return getLoad() == getAtom1() ? *bodyShape0 : *bodyShape1; }
@@ -115,7 +115,7 @@ private:
     bool touching = false;
     bool isNearSeam = false;
     bool isBehind = false;
-    bool isPutDeep = false;
+    float entry = 0;      ///< How far one of the two was just put into the other, which cannot give way.
     float seamDepth = 0;  ///< How deep the load is in the floor at the foot of a ramp, while `SimSeam` lifts it on.
     PhVec3 slideIn;       ///< How the load slid into the other as they met, as seen from that; else 0. For `SimSeam`.
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.

@@ -86,7 +86,7 @@ float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const P
     return ease;
 }
 
-void SimPivots::slowParting(SimRowStream& runs, size_t first, const SimStepSettings& step) {
+void SimPivots::slowParting(SimRowStream& runs, size_t first) {
     std::ranges::sort(anchors, {}, &Anchor::body);
     std::ranges::sort(lockedTurns, {}, &LockedTurn::body);
     for (size_t offset = first; !anchors.empty() && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
@@ -99,7 +99,7 @@ void SimPivots::slowParting(SimRowStream& runs, size_t first, const SimStepSetti
         constexpr float kHeldEase = 0.02f;
         patch.isHeld0 = patch.pair.side0.isPushed && ease0 < kHeldEase;
         patch.isHeld1 = patch.pair.side1.isPushed && ease1 < kHeldEase;
-        patch.maxPartingSpeed -= SimMaxPartingSpeed(step, patch.contactDistance) * (1 - std::max(ease0, ease1));
+        patch.maxPartingSpeed *= std::max(ease0, ease1);
     }
     anchors.clear();
     lockedTurns.clear();

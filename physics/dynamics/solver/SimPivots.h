@@ -15,7 +15,7 @@ public:
     void add(const SimRun& run);
     /// To be called once all runs of the island are added, of which the first is given. Those that lie deep in each
     /// other then part no faster than the pivots let them. Also notes what they hold fast. Ends the island.
-    void slowParting(SimRowStream& runs, size_t first, const SimStepSettings& step);
+    void slowParting(SimRowStream& runs, size_t first);
 
 private:
     struct Anchor {

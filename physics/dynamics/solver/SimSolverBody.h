@@ -22,6 +22,7 @@ struct SimSolverBody {
     bool isOfArm : 1 = false;    ///< Whether its island has an arm.
     bool isJointed : 1 = false;  ///< Whether a joint or a wheel holds it.
     bool isPinned : 1 = false;   ///< Whether a joint holds it to what cannot move.
+    bool isParted : 1 = false;   ///< Whether it was just put into something that cannot give way, or that into it.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
     uint8_t frozenTurns = 0;     ///< The atom's.
     float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.

@@ -121,7 +121,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         noteBurden(run.pair.side1, run.pair.side0);
         if (island.hasContact) pivots.add(run);
     }
-    if (hasJoint && island.hasContact) pivots.slowParting(runs, islandStart, step);
+    if (hasJoint && island.hasContact) pivots.slowParting(runs, islandStart);
     for (size_t offset = islandStart; hasUnmovable && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         pushers.add(runs.at<SimRun>(offset), world);
     }

@@ -183,7 +183,7 @@ void Body::setMassLocalPose(const PhPose& pose) {
     poseBeforePut = poseBeforePut ? *poseBeforePut * spread : step.comPose;
     DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kMass);
     if (sweptMotion) sweptMotion->restart();
-    for (const auto& shape : getShapes()) shape->updateLowLevelPose();
+    for (const auto& shape : getShapes()) shape->updateLowLevelPose(DynShift::kMass);
 }
 
 void Body::setLinearDamping(float value) {

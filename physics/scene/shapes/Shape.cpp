@@ -70,8 +70,8 @@ PhPose Shape::computeLowLevelPose() const {
     return body != nullptr ? body->getMassLocalPose().inverseTimes(getLowGeometryPose()) : getLowGeometryPose();
 }
 
-void Shape::updateLowLevelPose() {
-    if (hasLowLevelShape()) DynBodyShapeSetPose(bodyShape, computeLowLevelPose());
+void Shape::updateLowLevelPose(DynShift shift) {
+    if (hasLowLevelShape()) DynBodyShapeSetPose(bodyShape, computeLowLevelPose(), shift);
 }
 
 void Shape::setLocalPose(const PhPose& pose) {

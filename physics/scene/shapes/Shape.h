@@ -6,7 +6,7 @@
 
 #include "base/containers/List.h"
 #include "physics/collision/LowGeometry.h"
-#include "physics/dynamics/DynHandle.h"
+#include "physics/dynamics/DynAtom.h"
 #include "physics/foundation/Allocator.h"
 #include "physics/foundation/math/Primitives.h"
 #include "physics/scene/graph/FwVolume.h"
@@ -228,7 +228,7 @@ public:
 
     /// Tells the pruners and the broad phase that the shape moved or changed its size, and wakes what leaned on it.
     void invalidateBounds();
-    void updateLowLevelPose();
+    void updateLowLevelPose(DynShift shift = DynShift::kBody);
 
     /// Whether its static actor was moved since the last step. Then it may be in what sleeps there.
     bool isArriving() const;

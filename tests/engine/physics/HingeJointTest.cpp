@@ -752,6 +752,24 @@ TEST_F(HingeJointTest, WhatStandsDeepInTheGroundAndInPostsStaysOnHingesThatMayBr
     }
 }
 
+TEST_F(HingeJointTest, ADoorStaysOnItsPostWhenTheGroundIsPutUp) {
+    const Thing post = Add<BoxCollider>("Post", {-0.1f, 1, 0}, Motion::kKinematic);
+    const Thing ground = Add<BoxCollider>("Ground", {0, -0.5f, 0}, Motion::kStatic);
+    post.transform.SetLocalScale({0.1f, 2, 0.1f});
+    ground.transform.SetLocalScale({20, 1, 20});
+    door.transform.SetPosition({0.5f, 1, 0});
+    door.transform.SetLocalScale({1, 2, 0.1f});
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetAxis(Vector3f::kYAxis);
+    hinge.SetConnectedBody(post.body);
+    hinge.SetBreakForce(400);
+    Step(20);
+    ground.transform.SetPosition({0, -0.4f, 0});
+    Step(100);
+    EXPECT_NE(door.gameObject.FindComponent<HingeJoint>(), nullptr);
+    EXPECT_LT(Magnitude(door.transform.GetPosition() - Vector3f(0.5f, 1, 0)), 0.05f);
+}
+
 TEST_F(HingeJointTest, AGateDeepInTheGroundSwingsOutOfAPillarWithThePostOnWhichItHangs) {
     door.gameObject.DeactivateComponents();
     AddGround();

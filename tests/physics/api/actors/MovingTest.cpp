@@ -1,4 +1,6 @@
+#include "physics/api/meshes/PhMeshShape.h"
 #include "tests/physics/api/PhysicsTest.h"
+#include "tests/physics/support/CookedMeshes.h"
 
 namespace ph::test {
 namespace {
@@ -100,7 +102,7 @@ INSTANTIATE_TEST_SUITE_P(AtEveryRate, Moving,
 
 using Putting = PhysicsTest;
 
-TEST_F(Putting, LeavesABodyItsVelocityAndPartsItAtOnceFromWhatItIsIn) {
+TEST_F(Putting, LeavesABodyItsVelocityAndPartsItAsFastAsItGotIn) {
     scene->setGravity({});
     addStatic({3, 5, 0}, PhBoxShapeDesc({0.2f, 2, 2}));
     for (const int rate : {30, 50, 120}) {
@@ -118,7 +120,7 @@ TEST_F(Putting, LeavesABodyItsVelocityAndPartsItAtOnceFromWhatItIsIn) {
             hero.setGlobalPosition({3 + 0.3f * side, 15, 0});
             run(1, dt);
             hero.setGlobalPosition({3 + 0.3f * side, 5, 0});
-            run(1, dt);
+            run(rate / 2, dt);
             EXPECT_NEAR(hero.getGlobalPosition().x, 3 + 0.65f * side, 0.1f);
             EXPECT_THAT(hero.getLinearVelocity(), IsNear(kAxisZ * 0.1f, 0.01f));
             scene->releaseActor(hero);
@@ -134,6 +136,74 @@ TEST_F(Putting, LeavesABodyItsVelocityAndPartsItAtOnceFromWhatItIsIn) {
         run(1);
     }
     EXPECT_NEAR(hero.getGlobalPosition().y, 95, 0.2f);
+}
+
+TEST_F(Putting, LeavesWhatIsOnAFloorOnItWhateverChanges) {
+    const PhBoxShapeDesc hull({1, 0.25f, 1});
+    PhBoxShapeDesc turret(PhVec3(0.7f));
+    turret.localPose.t.y = 0.95f;
+    const struct {
+        const char* name;
+        std::function<void(PhActor& crate, PhActor& tank, PhActor& floor)> change;
+    } cases[] = {
+        {"put down", [](auto& crate, auto&, auto&) { crate.setGlobalPosition({0, 4.9f, 0}); }},
+        {"floor put up", [](auto&, auto&, auto& floor) { floor.setGlobalPosition({0, 5.4f, 0}); }},
+        {"grown with a parent above",
+         [](auto& crate, auto&, auto&) {
+             crate.setGlobalPosition({0, 4.9f, 0});
+             crate.getShapes()[0]->template is<PhBoxShape>()->setDimensions(PhVec3(0.35f));
+             crate.updateMassFromShapes(0, 1);
+         }},
+        {"turret lost",
+         [](auto&, auto& tank, auto&) {
+             tank.releaseShape(*tank.getShapes()[1]);
+             tank.updateMassFromShapes(0, 1);
+             tank.wakeUp();
+         }},
+    };
+    for (const auto& [name, change] : cases) {
+        for (const float thickness : {0.04f, 0.2f, 0.4f, 1.0f}) {
+            SCOPED_TRACE(testing::Message() << name << ", floor " << thickness);
+            PhBoxShapeDesc slab({5, thickness / 2, 5});
+            slab.localPose.t.y = -thickness / 2;
+            PhActor& floor = addKinematic({0, 5, 0}, slab);
+            PhActor& crate = addBody({0, 5.25f, 0}, PhBoxShapeDesc(PhVec3(0.25f)));
+            const BodyDescriptor body{.mass = 1};
+            PhActor& tank =
+                *scene->createActor({.globalPose = {.t = {3, 5.25f, 0}}, .body = &body, .shapes = {&hull, &turret}});
+            run(50);
+            change(crate, tank, floor);
+            run(200);
+            for (PhActor* actor : {&crate, &tank}) {
+                EXPECT_NEAR(actor->getGlobalPosition().y, floor.getGlobalPosition().y + 0.25f, 0.12f);
+                scene->releaseActor(*actor);
+            }
+            scene->releaseActor(floor);
+        }
+    }
+}
+
+TEST_F(Putting, ThrowsNothingOutOfAnotherBodyAndLeavesACoinBelowATableTop) {
+    PhActor& crate = addBody({0, kRestHeight, 0}, kUnitBox);
+    PhActor& other = addBody({3, kRestHeight, 0}, kUnitBox);
+    run(20);
+    other.setGlobalPosition({0.2f, kRestHeight + 0.1f, 0.1f});
+    for (int step = 0; step < 100; ++step) {
+        const PhVec3 before = other.getGlobalPosition();
+        run(1);
+        ASSERT_LT(distance(before, other.getGlobalPosition()), 2.5f * kDt) << step;
+    }
+    EXPECT_GT(distance(crate.getGlobalPosition(), other.getGlobalPosition()), 0.85f);
+
+    MemoryStream cooked = cookTriangles(boxMesh({1, 0.01f, 1}));
+    const PhTriangleMeshShapeDesc top(sdk.createTriangleMesh(cooked));
+    addStatic({10, 1, 0}, top);
+    PhActor& coin = addBody({10, 1.05f, 0}, PhBoxShapeDesc({0.1f, 0.02f, 0.1f}));
+    run(50);
+    ASSERT_GT(coin.getGlobalPosition().y, 1);
+    coin.setGlobalPosition({10, 0.8f, 0});
+    run(100);
+    EXPECT_LT(coin.getGlobalPosition().y, 0.1f);
 }
 
 TEST_F(Putting, DoesTheSameTheFirstAndTheHundredthTime) {
