@@ -2,7 +2,7 @@
 # a backup, and one that has gone. So each build lists sources with their dates, and what is made of them depends on that
 # list, which is written only if it differs.
 
-# vexil_dated_sources(<out> <name> <pattern>...)
+# vexil_dated_sources(<out> <name> [FOLLOW_SYMLINKS] <pattern>...)
 # Sets `out` to the list of the files that match a pattern, in its folder and below.
 function(vexil_dated_sources out name)
     set(list ${CMAKE_CURRENT_BINARY_DIR}/${name}_sources.txt)
