@@ -10,9 +10,8 @@ public abstract class TPEdgeMarker : MonoBehaviour
     const int AsideStep = 2;
     const int MostStepsAside = 50;
 
-    /// The markers that have found their places in this frame.
-    static readonly List<TPEdgeMarker> placed = new List<TPEdgeMarker>();
-    static int placedFrame;
+    /// Those that follow their objects.
+    static readonly List<TPEdgeMarker> trackers = new List<TPEdgeMarker>();
 
     /// May be left empty, for an object that is not to be pointed at.
     public GUITexture marker;
@@ -21,6 +20,9 @@ public abstract class TPEdgeMarker : MonoBehaviour
 
     /// The marker follows the object.
     protected bool tracking;
+
+    /// When the marker last found its place at the edge.
+    int placedFrame;
 
     /// From 0 to `FadeSteps`. A fade starts where the last one stopped.
     int level;
@@ -49,7 +51,7 @@ public abstract class TPEdgeMarker : MonoBehaviour
     {
         StopAllCoroutines();
         marker.SetEnabled(false);
-        tracking = false;
+        StopTracking();
         level = 0;
     }
 
@@ -71,10 +73,6 @@ public abstract class TPEdgeMarker : MonoBehaviour
     /// place, it would point elsewhere.
     Vector2 FindRoom(Vector2 wanted)
     {
-        if (placedFrame != Time.frameCount)
-            placed.Clear();
-        placedFrame = Time.frameCount;
-
         Vector2 step = edges.IsBeside(wanted) ? new Vector2(0, AsideStep) : new Vector2(AsideStep, 0);
         Vector2 found = wanted;
         for (int steps = 0; steps <= MostStepsAside; steps++)
@@ -83,7 +81,7 @@ public abstract class TPEdgeMarker : MonoBehaviour
                 break;
             found = wanted;
         }
-        placed.Add(this);
+        placedFrame = Time.frameCount;
         return found;
     }
 
@@ -92,11 +90,12 @@ public abstract class TPEdgeMarker : MonoBehaviour
     {
         if (!edges.Contains(place))
             return false;
-        foreach (TPEdgeMarker other in placed)
+        foreach (TPEdgeMarker other in trackers)
         {
+            if (other.placedFrame != Time.frameCount || other.marker.texture == marker.texture)
+                continue;
             Rect rect = other.marker.pixelInset;
-            if (other.marker.texture != marker.texture && Mathf.Abs(rect.x - place.x) < rect.width &&
-                Mathf.Abs(rect.y - place.y) < rect.height)
+            if (Mathf.Abs(rect.x - place.x) < rect.width && Mathf.Abs(rect.y - place.y) < rect.height)
                 return false;
         }
         return true;
@@ -106,13 +105,15 @@ public abstract class TPEdgeMarker : MonoBehaviour
     {
         if (marker == null)
             return;
+        StopTracking();
         tracking = true;
+        trackers.Add(this);
         FadeTo(FadeSteps);
     }
 
     protected void HideMarker()
     {
-        tracking = false;
+        StopTracking();
         if (marker != null)
             FadeTo(0);
     }
@@ -128,6 +129,12 @@ public abstract class TPEdgeMarker : MonoBehaviour
             level += goal > level ? 1 : -1;
         }
         marker.enabled &= goal > 0;
+    }
+
+    void StopTracking()
+    {
+        tracking = false;
+        trackers.Remove(this);
     }
 
     void FadeTo(int goal)
