@@ -10,12 +10,16 @@ public class Lobby : MonoBehaviour
 
     private static string player = System.Environment.UserName;
     private static string address = "127.0.0.1";    // This machine.
+    private static bool plays;
     private string news = "";
-    private bool plays;
+    private string home;
 
     private void Awake()
     {
         Application.runInBackground = true;     // Else all would wait for who looks at another window.
+        home = Application.loadedLevelName;
+        if (plays)
+            Destroy(gameObject);                // The lobby by which he joined comes along to each level.
     }
 
     private void OnGUI()
@@ -26,6 +30,8 @@ public class Lobby : MonoBehaviour
         {
             if (GUI.Button(new Rect(415, 10, 55, 24), "Leave"))
                 Shared.Leave();
+            if (Shared.IsHost() && GUI.Button(new Rect(415, 40, 55, 24), "Go on"))
+                TakeAllTo((Application.loadedLevel + 1) % Application.levelCount);
             return;
         }
         GUI.Box(new Rect(140, 90, 200, 130), "A lake for friends");
@@ -54,8 +60,21 @@ public class Lobby : MonoBehaviour
     private void Begin()
     {
         plays = true;
+        DontDestroyOnLoad(gameObject);
         Vector3 place = transform.position + Random.Range(-3f, 3f) * Vector3.right;
         Shared.Create(skater, place, transform.rotation).GetComponent<Badge>().Introduce(player);
+    }
+
+    // For the host's scripts. Whoever joins later follows from level to level.
+    public void TakeAllTo(int level)
+    {
+        Shared.Call(GetComponent<NetworkView>(), "Enter", "" + level, To.All, kept: true);
+    }
+
+    [RPC]
+    private void Enter(string level)
+    {
+        Application.LoadLevel(int.Parse(level));
     }
 
     private void OnFailedToConnect(int why)
@@ -72,6 +91,8 @@ public class Lobby : MonoBehaviour
 
     private void OnDisconnectedFromServer(int why)
     {
-        Application.LoadLevel(Application.loadedLevelName);
+        plays = false;
+        Destroy(gameObject);
+        Application.LoadLevel(home);
     }
 }

@@ -11,6 +11,11 @@ public class Skater : MonoBehaviour
 
     private Vector3 speed;
 
+    private void Awake()
+    {
+        DontDestroyOnLoad(gameObject);          // He comes along to each level.
+    }
+
     private void Start()
     {
         enabled = Shared.IsMine(GetComponent<NetworkView>());
@@ -38,5 +43,10 @@ public class Skater : MonoBehaviour
     {
         Transform eye = Camera.main.transform;
         eye.position = Vector3.Lerp(eye.position, transform.position + view, 4 * Time.deltaTime);
+    }
+
+    private void OnDisconnectedFromServer(int why)
+    {
+        Destroy(gameObject);
     }
 }

@@ -34,6 +34,8 @@ public:
         calls.Add<Serve>("Serve");
         calls.Add<BringFriend>("BringFriend");
         calls.Add<GetPort>("GetPort");
+        calls.Add("Reach", [] { s_Current->m_Friend->Reach(); });
+        calls.Add("HasFriendReached", [] { return s_Current->m_Friend->HasOtherReached(); });
     }
 
     void RunFrames(int count) {

@@ -23,6 +23,19 @@ public abstract class SampleTest : AppTest
     [MethodImpl(MethodImplOptions.InternalCall)]
     protected static extern bool BringFriend();
 
+    /// Yield it to wait until the other player has called it as often. Who ended first would be missed.
+    protected Coroutine Meet()
+    {
+        Reach();
+        return Until(HasFriendReached, 60, "the friend has come as far");
+    }
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    private static extern void Reach();
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    private static extern bool HasFriendReached();
+
     /// The same for both, and free when they began.
     [MethodImpl(MethodImplOptions.InternalCall)]
     protected static extern int GetPort();

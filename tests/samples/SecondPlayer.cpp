@@ -75,12 +75,12 @@ void SecondPlayer::TakeTurn(const std::function<void()>& runFrame) {
 }
 
 void SecondPlayer::Await() {
-    char turn;
-    [[maybe_unused]] const ssize_t count = recv(m_Channel, &turn, 1, 0);  // Nothing once the other one has ended.
+    const bool hasEnded = recv(m_Channel, &m_OtherReached, 1, 0) <= 0;
+    if (hasEnded) m_OtherReached = UINT8_MAX;
 }
 
 void SecondPlayer::Pass() {
-    send(m_Channel, "", 1, MSG_NOSIGNAL);
+    send(m_Channel, &m_Reached, 1, MSG_NOSIGNAL);
 }
 
 }  // namespace vexil

@@ -23,11 +23,17 @@ public:
 
     void TakeTurn(const std::function<void()>& runFrame);
 
+    /// This one has come to the next point at which both meet.
+    void Reach() { ++m_Reached; }
+    /// Whether the other one has come as far, or ended.
+    bool HasOtherReached() const { return m_OtherReached >= m_Reached; }
+
 private:
     void Await();
     void Pass();
 
     pid_t m_ID = 0;  ///< Of the second process, in the first one.
+    uint8_t m_Reached = 0, m_OtherReached = 0;
     int m_Channel;
     int m_Port;
 };

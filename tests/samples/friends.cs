@@ -9,8 +9,7 @@ public class Friends : SampleTest
     public IEnumerator TwoSeeEachOtherGlideToTheirStars()
     {
         bool hosts = BringFriend();
-        GameObject.Find("Lobby").GetComponent<Lobby>().port = GetPort();
-        yield return Tap(hosts ? 192 : 287, 123);
+        yield return Enter(hosts);
         yield return Await(() => ReadScreen().Split('\n').Length > 2 && FindSkaters(), "two skaters");
 
         StartCoroutine(WatchFriend());
@@ -18,6 +17,39 @@ public class Friends : SampleTest
         Photograph("friends");
         Check.True(Vector3.Distance(Camera.main.transform.position, me.position) < 10, "the camera follows");
         Check.True(glideSteps > 1.5f * placeSteps, $"{glideSteps} steps seen of {placeSteps} that came");
+        yield return Meet();
+    }
+
+    public IEnumerator WhoComesBackFindsHisFriendInTheNextLevel()
+    {
+        bool hosts = BringFriend();
+        yield return Enter(hosts);
+        if (hosts)
+            yield return Tap(442, 268);
+        yield return Await(() => IsIn("Dawn", 2), "both go on");
+        yield return Meet();
+
+        if (!hosts)
+            yield return Tap(442, 298);
+        yield return Await(() => hosts ? IsIn("Dawn", 1) : IsIn("Lake", 0), "he has left");
+        yield return Meet();
+
+        if (!hosts)
+            yield return Enter(hosts);
+        yield return Await(() => IsIn("Dawn", 2), "he is back");
+        Photograph("friends-next");
+        yield return Meet();
+    }
+
+    private Coroutine Enter(bool hosts)
+    {
+        GameObject.Find("Lobby").GetComponent<Lobby>().port = GetPort();
+        return Tap(hosts ? 192 : 287, 123);
+    }
+
+    private static bool IsIn(string level, int skaters)
+    {
+        return Application.loadedLevelName == level && GameObject.FindGameObjectsWithTag("Player").Length == skaters;
     }
 
     private bool FindSkaters()
