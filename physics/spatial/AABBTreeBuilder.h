@@ -5,6 +5,7 @@
 
 #include "physics/foundation/Flags.h"
 #include "physics/foundation/math/Primitives.h"
+#include "physics/geo/GeoContainer.h"
 
 namespace ph::Spatial {
 
@@ -36,11 +37,10 @@ struct TreeSettings {
 /// Tells an `AABBTree` about the primitives it is built over, which it knows only by index.
 class AABBTreeBuilder {
 public:
-    explicit AABBTreeBuilder(const TreeSettings& treeSettings) : settings(treeSettings) {}
-    virtual ~AABBTreeBuilder() = default;
+    AABBTreeBuilder(const AABBTreeBuilder&) = delete;
 
-    virtual uint32_t GetPrimitiveCount() const = 0;
-    virtual PhBounds3 BoundPrimitives(std::span<const uint32_t> primitives) const = 0;
+    uint32_t GetPrimitiveCount() const { return static_cast<uint32_t>(boxes.size()); }
+    PhBounds3 BoundPrimitives(std::span<const uint32_t> primitives) const;
 
     /// Reorders the primitives of a node so that those of its first child come first, and returns their number.
     /// 0 leaves the node a leaf.
@@ -49,47 +49,42 @@ public:
     const TreeSettings settings;
 
 protected:
-    virtual PhVec3 PrimitiveCenter(uint32_t primitive) const = 0;
+    explicit AABBTreeBuilder(const TreeSettings& treeSettings) : settings(treeSettings) {}
 
-    /// The coordinate at which a node is cut.
-    virtual float NodeSplitValue(std::span<const uint32_t> primitives, const PhBounds3& box, int axis) const;
-
-    PhVec3 meanCenter(std::span<const uint32_t> primitives) const;
+    std::span<const PhBounds3> boxes;
+    std::span<const PhVec3> centers;  ///< Empty where they are those of the boxes.
 
 private:
-    uint32_t partition(std::span<uint32_t> primitives, const PhBounds3& box, int axis) const;
-    uint32_t partitionOnFirstUsableAxis(std::span<uint32_t> primitives, const PhBounds3& box) const;
-    int axisOfLargestVariance(std::span<const uint32_t> primitives) const;
-    int mostBalancedAxis(std::span<uint32_t> primitives, const PhBounds3& box) const;
+    PhVec3 PrimitiveCenter(uint32_t primitive) const {
+        return centers.empty() ? boxes[primitive].center() : centers[primitive];
+    }
+
+    /// The point at which a node is cut, on whichever axis.
+    PhVec3 NodeSplitValue(const PhVec3& meanCenter, const PhBounds3& box) const;
+
+    uint32_t partition(std::span<uint32_t> primitives, const PhVec3& cut, int axis) const;
+    uint32_t partitionOnFirstUsableAxis(std::span<uint32_t> primitives, const PhVec3& cut, const PhVec3& extents) const;
+    PhVec3 meanOf(std::span<const uint32_t> primitives) const;
+    int axisOfLargestVariance(std::span<const uint32_t> primitives, const PhVec3& mean) const;
+    int mostBalancedAxis(std::span<uint32_t> primitives, const PhVec3& cut) const;
 };
 
 class AABBTreeOfAABBsBuilder final : public AABBTreeBuilder {
 public:
     explicit AABBTreeOfAABBsBuilder(std::span<const PhBounds3> source, const TreeSettings& treeSettings = {})
-        : AABBTreeBuilder(treeSettings), boxes(source) {}
-
-    uint32_t GetPrimitiveCount() const override { return static_cast<uint32_t>(boxes.size()); }
-    PhBounds3 BoundPrimitives(std::span<const uint32_t> primitives) const override;
-
-private:
-    PhVec3 PrimitiveCenter(uint32_t primitive) const override { return boxes[primitive].center(); }
-
-    std::span<const PhBounds3> boxes;
+        : AABBTreeBuilder(treeSettings) {
+        boxes = source;
+    }
 };
 
+/// Works out the box and the centre of each triangle once, as every level of a tree asks for them.
 class AABBTreeOfTrianglesBuilder final : public AABBTreeBuilder {
 public:
-    AABBTreeOfTrianglesBuilder(const MeshInterface& source, const TreeSettings& treeSettings)
-        : AABBTreeBuilder(treeSettings), mesh(source) {}
-
-    uint32_t GetPrimitiveCount() const override;
-    PhBounds3 BoundPrimitives(std::span<const uint32_t> primitives) const override;
+    AABBTreeOfTrianglesBuilder(const MeshInterface& mesh, const TreeSettings& treeSettings);
 
 private:
-    PhVec3 PrimitiveCenter(uint32_t primitive) const override;
-    float NodeSplitValue(std::span<const uint32_t> primitives, const PhBounds3& box, int axis) const override;
-
-    const MeshInterface& mesh;
+    GeoScratch<PhBounds3> triangleBoxes;
+    GeoScratch<PhVec3> centroids;
 };
 
 }  // namespace ph::Spatial
