@@ -21,6 +21,15 @@ bool PointInTriangle2D(const PhVec3& point, const PhTriangle& triangle, int axis
     return (least >= 0) != (most <= 0);
 }
 
+GeoScratch<PhPlane> ComputeTrianglePlanes(std::span<const TriangleIndices> triangles,
+                                          std::span<const PhVec3> vertices) {
+    GeoScratch<PhPlane> planes;
+    planes.reserve(triangles.size());
+    for (const TriangleIndices& indices : triangles)
+        planes.push_back(ComputeTrianglePlane(triangleAt(indices, vertices)));
+    return planes;
+}
+
 std::optional<PhPlane> ComputePolygonPlane(std::span<const uint32_t> polygon, std::span<const PhVec3> vertices) {
     if (polygon.empty()) return std::nullopt;
     // Working from one of its own vertices keeps a small polygon far from the origin precise.

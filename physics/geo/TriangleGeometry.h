@@ -4,6 +4,7 @@
 #include <span>
 
 #include "physics/foundation/math/Primitives.h"
+#include "physics/geo/GeoContainer.h"
 
 namespace ph {
 
@@ -28,6 +29,8 @@ bool PointInTriangle2D(const PhVec3& point, const PhTriangle& triangle, int axis
 inline PhPlane ComputeTrianglePlane(const PhTriangle& triangle) {
     return PhPlane::through(triangle.verts[0], triangle.unitNormal());
 }
+
+GeoScratch<PhPlane> ComputeTrianglePlanes(std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices);
 
 /// The plane that fits a polygon best, by Newell's method; nothing for a polygon without vertices.
 std::optional<PhPlane> ComputePolygonPlane(std::span<const uint32_t> polygon, std::span<const PhVec3> vertices);

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <numeric>
 
-#include "physics/mesh/topology/EdgeList.h"
-
 namespace ph {
 namespace {
 
@@ -138,16 +136,16 @@ private:
 
 }  // namespace
 
-void dropBuriedSurfaces(CleanMesh& clean) {
+EdgeList dropBuriedSurfaces(CleanMesh& clean) {
     IndexedMesh& mesh = clean.mesh;
-    const std::optional<EdgeList> list = EdgeList::Build(mesh.triangles);
-    if (!list || list->isManifold()) return;
+    EdgeList list = *EdgeList::Build(mesh.triangles);
+    if (list.isManifold()) return list;
 
     BuriedSurfaceFinder finder(mesh);
-    for (uint32_t index = 0; index < list->getEdges().size(); ++index)
-        finder.look(list->getEdges()[index], list->getFacesOfEdge(index));
+    for (uint32_t index = 0; index < list.getEdges().size(); ++index)
+        finder.look(list.getEdges()[index], list.getFacesOfEdge(index));
     const GeoScratch<uint8_t> isBuried = finder.find();
-    if (std::ranges::find(isBuried, true) == isBuried.end()) return;
+    if (std::ranges::find(isBuried, true) == isBuried.end()) return list;
 
     GeoScratch<TriangleIndices> triangles;
     GeoScratch<uint32_t> faceRemap;
@@ -159,6 +157,7 @@ void dropBuriedSurfaces(CleanMesh& clean) {
     mesh.triangles = std::move(triangles);
     clean.faceRemap = std::move(faceRemap);
     mesh.dropUnusedVertices();
+    return *EdgeList::Build(mesh.triangles);
 }
 
 }  // namespace ph

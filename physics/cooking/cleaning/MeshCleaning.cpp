@@ -7,7 +7,6 @@
 
 #include "physics/cooking/cleaning/GeoMeshBuilder2.h"
 #include "physics/geo/RadixSorter.h"
-#include "physics/mesh/topology/EdgeList.h"
 
 namespace ph {
 namespace {
@@ -156,16 +155,16 @@ std::optional<CleanMesh> consolidate(const IndexedMesh& source) {
     return CleanMesh{{std::move(built->positions.values), std::move(built->topology)}, std::move(built->faceRemap)};
 }
 
-void splitNonManifoldEdges(IndexedMesh& mesh) {
-    std::optional<EdgeList> list = EdgeList::Build(mesh.triangles);
-    if (!list || list->isManifold()) return;
-    SurfaceSeparator(mesh).separate(*list);
+EdgeList splitNonManifoldEdges(IndexedMesh& mesh, EdgeList list) {
+    if (list.isManifold()) return list;
+    SurfaceSeparator(mesh).separate(list);
 
     // A surface may also meet itself.
-    list = EdgeList::Build(mesh.triangles);
-    for (uint32_t index = 0; index < list->getEdges().size(); ++index) {
-        const EdgeList::Edge& edge = list->getEdges()[index];
-        const std::span<const uint32_t> faces = list->getFacesOfEdge(index);
+    list = *EdgeList::Build(mesh.triangles);
+    if (list.isManifold()) return list;
+    for (uint32_t index = 0; index < list.getEdges().size(); ++index) {
+        const EdgeList::Edge& edge = list.getEdges()[index];
+        const std::span<const uint32_t> faces = list.getFacesOfEdge(index);
         for (uint32_t moved = 0; moved + 2 < faces.size(); ++moved) {
             if (moved % 2 == 0) {
                 mesh.vertices.push_back(nudged(mesh.vertices[edge.ref0], moved / 2));
@@ -176,6 +175,7 @@ void splitNonManifoldEdges(IndexedMesh& mesh) {
             replaceIndex(mesh.triangles[faces[moved]], edge.ref1, lastCopy);
         }
     }
+    return *EdgeList::Build(mesh.triangles);
 }
 
 }  // namespace ph

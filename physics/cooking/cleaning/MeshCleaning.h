@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/cooking/IndexedMesh.h"
+#include "physics/mesh/topology/EdgeList.h"
 
 namespace ph {
 
@@ -17,7 +18,8 @@ void joinCorners(IndexedMesh& mesh);
 std::optional<CleanMesh> consolidate(const IndexedMesh& source);
 
 /// Leaves every edge two triangles at most. The others move, in pairs, to copies of the edge's vertices that differ in
-/// their last bits, so that cooking the result again does not merge them.
-void splitNonManifoldEdges(IndexedMesh& mesh);
+/// their last bits, so that cooking the result again does not merge them. Takes the edges of the mesh and returns those
+/// of the result.
+EdgeList splitNonManifoldEdges(IndexedMesh& mesh, EdgeList list);
 
 }  // namespace ph

@@ -38,9 +38,10 @@ GeoScratch<PhPlane> collectFacePlanes(const IndexedMesh& hull) {
 
 bool addBevels(const IndexedMesh& hull, GeoScratch<PhPlane>& planes) {
     const EdgeList list = *EdgeList::Build(hull.triangles);
+    const GeoScratch<PhPlane> facePlanes = ComputeTrianglePlanes(hull.triangles, hull.vertices);
     for (uint32_t index = 0; index < list.getEdges().size(); ++index) {
         if (list.getFacesOfEdge(index).size() != 2) return false;
-        const Fold fold = list.getFold(index, hull.triangles, hull.vertices);
+        const Fold fold = list.getFold(index, hull.triangles, hull.vertices, facePlanes);
         if (dot(fold.firstNormal, fold.secondNormal) >= kCosOfSharpEdge) continue;
 
         // The sum of the normals vanishes at a knife's edge. Their difference, turned about the edge, does not.

@@ -63,7 +63,7 @@ private:
 };
 
 /// Within a convex part, triangles that face the same way are one flat part even if they do not touch.
-MeshPartition findFlatParts(const MeshPartition& convex, MeshPartition regions, const ConvexPart& geometry) {
+MeshPartition findFlatParts(const MeshPartition& convex, MeshPartition regions, std::span<const PhPlane> planes) {
     struct Number {
         uint32_t convexPart = kUnassigned;
         uint32_t flatPart = 0;
@@ -85,7 +85,7 @@ MeshPartition findFlatParts(const MeshPartition& convex, MeshPartition regions, 
         }
 
         uint32_t& region = regions.partOfTriangle[triangle];
-        const PhVec3& normal = geometry.getPlane(triangle).normal;
+        const PhVec3& normal = planes[triangle].normal;
         if (const auto twin = normals.findLatest(normal, partStart)) region = regions.partOfTriangle[order[*twin]];
         normals.add(normal);
 
@@ -100,21 +100,22 @@ MeshPartition findFlatParts(const MeshPartition& convex, MeshPartition regions, 
 }  // namespace
 
 ConvexDecomposer::Result ConvexDecomposer::compute(std::span<const TriangleIndices> triangles,
-                                                   std::span<const PhVec3> vertices, const EdgeList& edges) {
-    const ConvexDecomposer decomposer(triangles, vertices, edges);
+                                                   std::span<const PhVec3> vertices, std::span<const PhPlane> planes,
+                                                   const EdgeList& edges) {
+    const ConvexDecomposer decomposer(triangles, vertices, planes, edges);
     MeshPartition regions = decomposer.findRegions(EdgeShape::kFlat);
-    ConvexPart part(triangles, vertices, decomposer.findRegions(EdgeShape::kConvex).partOfTriangle);
+    ConvexPart part(triangles, vertices, planes, decomposer.findRegions(EdgeShape::kConvex).partOfTriangle);
     MeshPartition convex = decomposer.fill(decomposer.orderSeeds(regions), EdgeShape::kConvex, part);
-    MeshPartition flat = findFlatParts(convex, std::move(regions), part);
+    MeshPartition flat = findFlatParts(convex, std::move(regions), planes);
     return {std::move(convex), std::move(flat)};
 }
 
 ConvexDecomposer::ConvexDecomposer(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> vertices,
-                                   const EdgeList& meshEdges)
+                                   std::span<const PhPlane> planes, const EdgeList& meshEdges)
     : triangles(meshTriangles), edges(meshEdges), edgeShapes(edges.getEdges().size(), EdgeShape::kConcave) {
     for (uint32_t edge = 0; edge < edgeShapes.size(); ++edge) {
         if (edges.getFacesOfEdge(edge).size() != 2) continue;
-        const Fold fold = edges.getFold(edge, triangles, vertices);
+        const Fold fold = edges.getFold(edge, triangles, vertices, planes);
         if (!fold.isSharperThan(kFlatAngle)) {
             edgeShapes[edge] = EdgeShape::kFlat;
         } else if (fold.rise <= 0) {

@@ -19,16 +19,16 @@ public:
         MeshPartition flat;  ///< Numbered from 0 in each convex part. Its count is the most that one of them has.
     };
 
-    /// `edges` is the edge list of the triangles.
+    /// `planes` and `edges` are those of the triangles.
     static Result compute(std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices,
-                          const EdgeList& edges);
+                          std::span<const PhPlane> planes, const EdgeList& edges);
 
 private:
     /// An edge that is open, or has more than two triangles, counts as concave.
     enum class EdgeShape : uint8_t { kFlat, kConvex, kConcave };
 
     ConvexDecomposer(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> vertices,
-                     const EdgeList& meshEdges);
+                     std::span<const PhPlane> planes, const EdgeList& meshEdges);
 
     /// Grows a part from each seed that has none yet, breadth first across the edges up to `sharpest`.
     template <typename Part>

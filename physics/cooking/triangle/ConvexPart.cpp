@@ -27,13 +27,10 @@ float ConvexPart::Patch::mostBehind(const PhVec3& point) const {
 }
 
 ConvexPart::ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices,
-                       GeoScratch<uint32_t> surfaces)
-    : triangles(meshTriangles), vertices(meshVertices), surfaceOfTriangle(std::move(surfaces)) {
+                       std::span<const PhPlane> trianglePlanes, GeoScratch<uint32_t> surfaces)
+    : triangles(meshTriangles), vertices(meshVertices), planes(trianglePlanes), surfaceOfTriangle(std::move(surfaces)) {
     const PhBounds3 bounds = PhPointsAABB(vertices);
     tolerance = kTolerance * distance(bounds.min, bounds.max);
-    planes.reserve(triangles.size());
-    for (const TriangleIndices& indices : triangles)
-        planes.push_back(ComputeTrianglePlane(triangleAt(indices, vertices)));
 }
 
 void ConvexPart::start(uint32_t seed) {

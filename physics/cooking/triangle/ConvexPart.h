@@ -13,15 +13,13 @@ class ConvexPart {
 public:
     /// `surfaces` names the surface of each triangle. The caller lets no part reach from one to another.
     ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices,
-               GeoScratch<uint32_t> surfaces);
+               std::span<const PhPlane> trianglePlanes, GeoScratch<uint32_t> surfaces);
 
     /// Forgets the members so far.
     void start(uint32_t seed);
 
     /// Adds a triangle that shares an edge with a member, if the part stays convex. `apex` is its third vertex.
     bool tryAdd(uint32_t triangle, uint32_t apex);
-
-    const PhPlane& getPlane(uint32_t triangle) const { return planes[triangle]; }
 
 private:
     /// Bounds the vertices and the normals of a node's triangles in a frame that lies along them: thin on a floor, and
@@ -46,9 +44,9 @@ private:
 
     std::span<const TriangleIndices> triangles;
     std::span<const PhVec3> vertices;
+    std::span<const PhPlane> planes;
     GeoScratch<uint32_t> surfaceOfTriangle;
     float tolerance;
-    GeoScratch<PhPlane> planes;
 
     uint32_t part = 0;  ///< Counts from 1.
     GeoScratch<uint32_t> members;

@@ -57,16 +57,6 @@ uint16_t materialOf(const TriangleMeshCookDesc& desc, size_t triangle) {
     return material;
 }
 
-/// Whether a shape that comes from outside can meet the edge before it meets one of its two triangles.
-bool standsOut(const EdgeList& list, uint32_t index, const InternalTriangleMesh& mesh, float flatThreshold) {
-    const Fold fold = list.getFold(index, mesh.getTriangles(), mesh.getVertices());
-    if (dot(fold.firstNormal, fold.secondNormal) > 1 - flatThreshold) return false;
-
-    const EdgeList::Edge& edge = list.getEdges()[index];
-    const uint32_t farVertex = oppositeVertex(mesh.getTriangles()[list.getFacesOfEdge(index)[1]], edge);
-    return dot(fold.firstNormal, mesh.getVertices()[farVertex] - mesh.getVertices()[edge.ref0]) <= 0;
-}
-
 }  // namespace
 
 bool TriangleMeshBuilder::loadFromDesc(const TriangleMeshCookDesc& desc) {
@@ -82,6 +72,8 @@ bool TriangleMeshBuilder::loadFromDesc(const TriangleMeshCookDesc& desc) {
 
     // The tree puts the triangles in its own order, so all else that is known of a triangle is worked out after it.
     if (!buildModel()) return false;
+    planes = ComputeTrianglePlanes(triangles, vertices);
+    edges.ComputeActiveEdges(triangles, vertices, planes);
     if (!getHeightFieldMode() && !computeParts()) return false;
     computeEdgeFlags();
     if (desc.materialIndices != nullptr) {
@@ -107,8 +99,8 @@ bool TriangleMeshBuilder::importCleaned(const TriangleMeshCookDesc& desc) {
         PhFoundationReport(PhErrorCode::kInvalidParameter, "Cooking failed: no triangle of the mesh has an area.");
         return false;
     }
-    dropBuriedSurfaces(*clean);
-    splitNonManifoldEdges(clean->mesh);
+    EdgeList remaining = dropBuriedSurfaces(*clean);
+    edges = splitNonManifoldEdges(clean->mesh, std::move(remaining));
     vertices.assign(clean->mesh.vertices.begin(), clean->mesh.vertices.end());
     triangles.assign(clean->mesh.triangles.begin(), clean->mesh.triangles.end());
     faceRemap.assign(clean->faceRemap.begin(), clean->faceRemap.end());
@@ -137,6 +129,7 @@ bool TriangleMeshBuilder::buildModel() {
         std::ranges::transform(permutation, remap.begin(),
                                [this](uint32_t former) { return getOriginalIndex(former); });
         faceRemap = std::move(remap);
+        edges.reorderFaces(permutation);
         return true;
     };
     Spatial::ModelCreateParams params{.layout = {.quantized = !parameters.collisionSpeedHint}, .allowRemap = true};
@@ -146,7 +139,7 @@ bool TriangleMeshBuilder::buildModel() {
 }
 
 bool TriangleMeshBuilder::computeParts() {
-    const auto [convex, flat] = ConvexDecomposer::compute(triangles, vertices, *getEdgeList());
+    const auto [convex, flat] = ConvexDecomposer::compute(triangles, vertices, planes, edges);
     if (convex.partCount > kMaxPartCount) {
         PhFoundationReport(PhErrorCode::kInternalError,
                            "The mesh has more than 65536 convex parts. This is invalid. Please use a smaller mesh.");
@@ -165,19 +158,28 @@ bool TriangleMeshBuilder::computeParts() {
     return true;
 }
 
+/// Whether a shape that comes from outside can meet the edge before it meets one of its two triangles.
+bool TriangleMeshBuilder::standsOut(uint32_t index) const {
+    const std::span<const uint32_t> faces = edges.getFacesOfEdge(index);
+    const PhVec3& normal = planes[faces[0]].normal;
+    if (dot(normal, planes[faces[1]].normal) > 1 - convexEdgeThreshold) return false;
+
+    const EdgeList::Edge& edge = edges.getEdges()[index];
+    const uint32_t farVertex = oppositeVertex(triangles[faces[1]], edge);
+    return dot(normal, vertices[farVertex] - vertices[edge.ref0]) <= 0;
+}
+
 void TriangleMeshBuilder::computeEdgeFlags() {
     using enum TriangleEdgeFlag;
     constexpr TriangleEdgeFlag kNotOwned[] = {kNotOwned01, kNotOwned12, kNotOwned02};
     constexpr TriangleEdgeFlag kActive[] = {kActive01, kActive12, kActive20};
 
-    const EdgeList& list = *getEdgeList();
     for (uint32_t triangle = 0; triangle < triangles.size(); ++triangle) {
         PhFlags<TriangleEdgeFlag> flags;
         for (size_t k = 0; k < 3; ++k) {
-            const EdgeList::Link link = list.getFaceLinks(triangle)[k];
-            const std::span<const uint32_t> faces = list.getFacesOfEdge(link.edge);
-            const bool owned =
-                faces[0] == triangle && (faces.size() == 1 || standsOut(list, link.edge, *this, convexEdgeThreshold));
+            const EdgeList::Link link = edges.getFaceLinks(triangle)[k];
+            const std::span<const uint32_t> faces = edges.getFacesOfEdge(link.edge);
+            const bool owned = faces[0] == triangle && (faces.size() == 1 || standsOut(link.edge));
             flags.set(kNotOwned[k], !owned);
             flags.set(kActive[k], link.edgeActive);
         }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/cooking/Cooking.h"
+#include "physics/mesh/topology/EdgeList.h"
 #include "physics/mesh/triangle/TriangleMesh.h"
 
 namespace ph {
@@ -19,9 +20,12 @@ private:
     void measure(const TriangleMeshCookDesc& desc);
     bool buildModel();
     bool computeParts();
+    bool standsOut(uint32_t index) const;
     void computeEdgeFlags();
 
     CookingParameters parameters;
+    EdgeList edges;
+    GeoScratch<PhPlane> planes;  ///< Of the triangles, in the order of the tree.
     bool paged = false;
 };
 

@@ -6,14 +6,12 @@
 
 namespace ph {
 
-Fold EdgeList::getFold(uint32_t edge, std::span<const TriangleIndices> triangles,
-                       std::span<const PhVec3> vertices) const {
+Fold EdgeList::getFold(uint32_t edge, std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices,
+                       std::span<const PhPlane> planes) const {
     const std::span<const uint32_t> faces = getFacesOfEdge(edge);
-    const TriangleIndices& first = triangles[faces[0]];
-    const PhTriangle second = triangleAt(triangles[faces[1]], vertices);
-    const PhVec3 secondNormal = second.unitNormal();
-    return {triangleAt(first, vertices).unitNormal(), secondNormal,
-            dot(secondNormal, vertices[oppositeVertex(first, edges[edge])] - second.verts[0])};
+    const PhVec3& secondNormal = planes[faces[1]].normal;
+    const PhVec3& farVertex = vertices[oppositeVertex(triangles[faces[0]], edges[edge])];
+    return {planes[faces[0]].normal, secondNormal, dot(secondNormal, farVertex - vertices[triangles[faces[1]][0]])};
 }
 
 std::optional<EdgeList> EdgeList::Build(std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices,
@@ -24,7 +22,8 @@ std::optional<EdgeList> EdgeList::Build(std::span<const TriangleIndices> triangl
     }
     EdgeList list;
     list.CreateFacesToEdges(triangles);
-    if (!vertices.empty()) list.ComputeActiveEdges(triangles, vertices, activeAngle);
+    if (!vertices.empty())
+        list.ComputeActiveEdges(triangles, vertices, ComputeTrianglePlanes(triangles, vertices), activeAngle);
     return list;
 }
 
@@ -55,12 +54,22 @@ void EdgeList::CreateFacesToEdges(std::span<const TriangleIndices> triangles) {
     firstFace.push_back(static_cast<uint32_t>(facesByEdges.size()));
 }
 
+void EdgeList::reorderFaces(std::span<const uint32_t> permutation) {
+    const GeoContainer<FaceLinks> former = std::move(faceLinks);
+    faceLinks.clear();
+    GeoScratch<uint32_t> nextPlace(firstFace.begin(), firstFace.end());
+    for (uint32_t face = 0; face < permutation.size(); ++face) {
+        faceLinks.push_back(former[permutation[face]]);
+        for (const Link link : faceLinks.back()) facesByEdges[nextPlace[link.edge]++] = face;
+    }
+}
+
 void EdgeList::ComputeActiveEdges(std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices,
-                                  float angle) {
+                                  std::span<const PhPlane> planes, float angle) {
     const auto isActive = [&](uint32_t edge) {
         const size_t faceCount = getFacesOfEdge(edge).size();
         if (faceCount != 2) return faceCount == 1;
-        const Fold fold = getFold(edge, triangles, vertices);
+        const Fold fold = getFold(edge, triangles, vertices, planes);
         return fold.rise < 0 && fold.isSharperThan(angle);
     };
 

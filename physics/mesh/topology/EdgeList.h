@@ -68,11 +68,16 @@ public:
     }
 
     /// The edge must have two triangles or more; the arrays are those that the list was built from.
-    Fold getFold(uint32_t edge, std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices) const;
+    Fold getFold(uint32_t edge, std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices,
+                 std::span<const PhPlane> planes) const;
+
+    /// Follows the triangles to a new order, in which the k-th is the former `permutation[k]`.
+    void reorderFaces(std::span<const uint32_t> permutation);
+    void ComputeActiveEdges(std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices,
+                            std::span<const PhPlane> planes, float angle = kActiveEdgeAngle);
 
 private:
     void CreateFacesToEdges(std::span<const TriangleIndices> triangles);
-    void ComputeActiveEdges(std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices, float angle);
 
     GeoContainer<Edge> edges;
     GeoContainer<FaceLinks> faceLinks;

@@ -41,7 +41,7 @@ TEST(SplitNonManifoldEdges, MovesSurplusTrianglesInPairsToVerticesThatStayApart)
             fan.vertices.emplace_back(static_cast<float>(blade), 0, 5);
             fan.triangles.push_back({0, 1, 2 + blade});
         }
-        splitNonManifoldEdges(fan);
+        splitNonManifoldEdges(fan, *EdgeList::Build(fan.triangles));
         EXPECT_EQ(consolidate(fan)->mesh.vertices.size(), 2 + count + addedVertices);
         EXPECT_TRUE(Adjacencies::CreateDatabase(fan.triangles));
         EXPECT_LT(distance(fan.getTriangle(0).verts[0], PhVec3(1)), 1e-6f);
@@ -172,8 +172,7 @@ TEST(SplitNonManifoldEdges, TearsNeitherSideOfASheetOnWhichAWallStands) {
     sheet.triangles.insert(sheet.triangles.begin(), {left, right, top});
     sheet.triangles.push_back({left, top, right});
     IndexedMesh mesh = indexed(sheet);
-    splitNonManifoldEdges(mesh);
-    const EdgeList edges = *EdgeList::Build(mesh.triangles);
+    const EdgeList edges = splitNonManifoldEdges(mesh, *EdgeList::Build(mesh.triangles));
     EXPECT_TRUE(edges.isManifold());
     // Each side has 56 edges, of which 16 are at its rim, and each side of the wall has three of its own.
     EXPECT_EQ(edges.getEdges().size(), 118u);
