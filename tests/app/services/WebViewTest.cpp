@@ -181,7 +181,7 @@ TEST_F(WebViewTest, APageShowsWhereItsSandboxCannotReachTheDesktop) {
         client.Respond("<body style='background: #0f0'>");
     });
     // Some systems leave the server only the socket that has no file.
-    std::filesystem::remove(std::string("/tmp/.X11-unix/X") + (std::getenv("DISPLAY") + 1));
+    unlink((std::string("/tmp/.X11-unix/X") + (std::getenv("DISPLAY") + 1)).c_str());
     m_Controller.Load(server.GetURL());
     Await("the page", [&] { return Shows(240, 160, kGreen); });
 }
