@@ -67,8 +67,8 @@ public:
     virtual std::string GetConnectionPassword() const = 0;
     /// Refuses a second connection from one ip within 100 ms.
     virtual void SetConnectionRateLimit(bool isOn) = 0;
-    /// A pattern is a dotted quad, or the start of one and a "*". A `duration` of 0 is for ever, also after `Stop`.
-    /// Nor can this peer connect to whom it has banned.
+    /// A pattern is a dotted quad, or the start of one and a "*". A `duration` of 0 is for ever, also after `Stop`. Nor
+    /// can this peer connect to an address that it has banned.
     virtual void BanAddress(std::string_view pattern, TimeMS duration = 0) = 0;
     virtual void UnbanAddress(std::string_view pattern) = 0;
     virtual void ClearBans() = 0;
@@ -208,12 +208,12 @@ public:
     virtual bool IsConnected(const PeerTarget& target, bool includeInProgress = false,
                              bool includeDisconnecting = false) const = 0;
     virtual bool IsConnectionPending(const SystemAddress& address) const = 0;
-    /// Counts those that are being made or closed too.
+    /// Counts connections that are being made or closed too.
     virtual uint16_t CountConnections() const = 0;
     /// Fills in as many as fit, and answers how many there are.
     virtual size_t GetConnectedAddresses(std::span<SystemAddress> addresses) const = 0;
     virtual void GetConnectedLists(std::vector<SystemAddress>& addresses, std::vector<NetGUID>& guids) const = 0;
-    /// Whether its sender has since left and come back from the same address. An answer would reach him all the same.
+    /// Whether its sender has since left and come back from the same address. An answer would reach the new connection.
     virtual bool IsFromFormerConnection(const Packet& packet) const = 0;
     virtual int GetIndexFromAddress(const SystemAddress& address) const = 0;
     virtual SystemAddress GetAddressFromIndex(size_t index) const = 0;

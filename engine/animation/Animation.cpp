@@ -66,7 +66,7 @@ void Animation::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
     // Deactivation does not count as leaving the manager, yet states that were built meanwhile have not joined it.
     if (!m_ManagerNode.IsInList()) AddToManager();
-    // A figure that is kept through a level change goes on with what it did, be it nothing.
+    // An object that is kept through a level change goes on as before, playing or not.
     const bool wasKept = std::exchange(m_IsKeptThroughLevelLoad, false);
     const bool startsAnew = mode != AwakeMode::kDefault && IsActive() && !IsPlaying() && !wasKept;
     if (m_PlayAutomatically && startsAnew) PlayDefaultClip(PlayMode::kStopAll);
@@ -233,7 +233,7 @@ void Animation::StartState(AnimationState& state, float fadeLength, PlayMode mod
             fades ? state.FadeTo(1, fadeLength, AfterFade::kKeepPlaying) : state.SetWeightNow(1);
             state.SetAutoFadeLength(fadeLength);
         } else if (IsAffected(*other, state.GetLayer(), mode) && fades) {
-            // What is off has nothing to fade, and may go on later from where it was paused.
+            // A state that is off has nothing to fade, and may go on later from where it was paused.
             other->GetEnabled() ? other->FadeTo(0, fadeLength, AfterFade::kStop) : other->SetWeightNow(0);
         } else if (IsAffected(*other, state.GetLayer(), mode)) {
             other->Stop();

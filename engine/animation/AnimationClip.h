@@ -13,7 +13,7 @@ struct CompressedAnimationCurve;
 
 /// One recorded animation: curves for a hierarchy, and events for its scripts.
 ///
-/// Whoever changes the public fields calls `AwakeAfterLoad` afterwards, which tells the states that play the clip.
+/// Code that changes the public fields calls `AwakeAfterLoad` afterwards, which tells the states that play the clip.
 class AnimationClip final : public NamedObject {
     VEXIL_CLASS(AnimationClip, NamedObject)
     VEXIL_DECLARE_TRANSFER()

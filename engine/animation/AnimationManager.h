@@ -17,8 +17,8 @@ public:
         (animatesPhysics ? m_PhysicsList : m_FrameList).push_back(node);
     }
 
-    /// Within a fixed step, steps those that animate physics; otherwise the rest. One that leaves before its turn is
-    /// not stepped, and one that joins waits for the next pass.
+    /// Within a fixed step, steps the components that animate physics; otherwise the rest. One that leaves before its
+    /// turn is not stepped, and one that joins waits for the next pass.
     void Update();
 
 private:

@@ -123,7 +123,7 @@ float AnimationState::Advance(float delta, PPtr<Component> owner) {
     const float reached = m_WrapMode == WrapMode::kDefault ? m_SampleTime + delta : static_cast<float>(m_Time);
     const float sampleTime = WrapAnimationTime(reached, m_ClipRange, m_WrapMode);
     const bool isForward = m_Speed >= 0;
-    // What holds its last pose has passed the event there.
+    // A state that holds its last pose has passed the event there.
     const auto before = static_cast<float>(m_Time - delta);
     const bool isHolding = isForward ? before > m_ClipRange.end : before < m_ClipRange.start;
     if (!isHolding) FireEvents({reached, isForward, m_ClipRange.start, m_ClipRange.start}, owner);

@@ -76,7 +76,7 @@ public:
     void SetTime(float time);
 
     float GetSpeed() const { return m_Speed; }
-    /// Negative plays backwards. What is shown stays, also where there is nothing left to play.
+    /// Negative plays backwards. The pose that is shown stays, also where there is nothing left to play.
     void SetSpeed(float speed);
     void SetWrapMode(WrapMode mode);
 

@@ -73,7 +73,7 @@ void PersistentManager::SetDownloadedFile(const std::string& path, const std::st
 void PersistentManager::RemoveDownload(std::span<const std::string> paths) {
     const auto lock = Lock();
     // Objects may outlive the download, but must not stand in for those of a later file with that name. The others keep
-    // their IDs, so that whoever refers to them finds them when the download is back.
+    // their IDs, so that references lead to them again when the download is back.
     const auto isAlive = [](InstanceID id) { return Object::FindLoadedObject(id) != nullptr; };
     for (const std::string& path : paths) {
         CloseFile(path);

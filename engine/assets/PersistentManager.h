@@ -11,8 +11,8 @@ namespace vexil {
 /// Owns the open data files, knows which file each object came from, and loads objects: at once on the main thread,
 /// or in batches on the loading thread for the main thread to activate.
 ///
-/// One recursive mutex guards it and is held for whole loads, so the main thread blocks if it needs an object during
-/// a batch. Whoever needs that lock and the object-map lock takes this one first.
+/// One recursive mutex guards it and is held for whole loads, so the main thread blocks if it needs an object during a
+/// batch. A thread that needs that lock and the object-map lock takes this one first.
 class PersistentManager final : public ObjectLoader {
 public:
     /// Whether an object that stops being persistent may be read from its file again.

@@ -13,7 +13,7 @@
 namespace vexil {
 namespace {
 
-/// Half the speed of sound. What covers more has been put elsewhere.
+/// Half the speed of sound. An object that covers more has been put elsewhere.
 constexpr float kHighestSpeed = 170;
 
 template <class Visitor>
@@ -42,7 +42,7 @@ void AudioBehaviour::Update() {
     UpdateInSpace();
 }
 
-/// What moves while its time stands still was put there. Its velocity stays as it is, like that of a body.
+/// An object that moves while its time stands still was put there. Its velocity stays as it is, like that of a body.
 void AudioBehaviour::Measure(Motion& motion, double time) {
     const Vector3f position = GetWorldPosition();
     const Vector3f way = position - std::exchange(m_LastPosition, position);

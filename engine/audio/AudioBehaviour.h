@@ -33,13 +33,13 @@ protected:
 
     /// Of unit length.
     Vector3f GetWorldDirection(const Vector3f& localDirection) const;
-    /// What it does until the next update is no motion.
+    /// Its moves until the next update are no motion.
     void ResetVelocity();
     /// As of the last update, in units per second.
     Vector3f GetVelocity() const { return m_StepMotion.velocity + m_FrameMotion.velocity; }
 
 private:
-    /// What moves it by one of the two clocks.
+    /// Its motion by one of the two clocks.
     struct Motion {
         double time = 0;  ///< When it was last measured.
         Vector3f velocity{};

@@ -245,7 +245,7 @@ float AudioClip::GetLength() const {
     if (m_Instances.empty()) return 0;
     const uint32_t frames = m_Instances.front().sound->getLength(Chime::kTimeFrames);
     if (m_IsUserStream || frames == UINT32_MAX) return 0;
-    // Scripts work out from it, in whole samples, when to start what follows. So it is never short.
+    // Scripts work out from it, in whole samples, when to start the next clip. So the length is never short.
     const double seconds = static_cast<double>(frames) / m_Frequency;
     const auto length = static_cast<float>(seconds);
     return length < seconds ? std::nextafter(length, HUGE_VALF) : length;

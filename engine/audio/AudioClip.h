@@ -47,7 +47,7 @@ public:
     void SetStreamedResource(const Settings& settings, StreamingInfo resource);
     /// The clip can play once the download is complete.
     void SetDownload(const Settings& settings, std::shared_ptr<ClipDownload> download);
-    /// An endless stream of what `QueuePCM` is given.
+    /// An endless stream of the samples that `QueuePCM` is given.
     void SetUserStream(bool is3D);
 
     /// Adds mono samples at 22,050 Hz to a user stream. Any thread may call it.

@@ -19,7 +19,7 @@ namespace {
 
 constexpr uint32_t kStreamBufferBytes = 64000;
 constexpr int kDSPBufferCount = 4;
-/// In frames of output, about a quarter of a second: what was ended must not play on while a level loads.
+/// In frames of output, about a quarter of a second: a sound that was ended must not play on while a level loads.
 constexpr uint64_t kLongestFarewell = 11025;
 
 template <class T>
@@ -169,7 +169,7 @@ std::unique_ptr<Chime::Sound> AudioManager::CreateSound(const void* nameOrData, 
 
 std::unique_ptr<Chime::Sound> AudioManager::CreateSound(const void* pathOrData, CHIME_MODE mode,
                                                         CHIME_CREATESOUNDEXINFO info, bool useHardware) {
-    // What the host's decoder declines goes on to the other codecs, the MPEG one among them.
+    // A file that the host's decoder declines goes on to the other codecs, the MPEG one among them.
     if (mode & Chime::kModeStream) {
         if (info.suggestedType == Chime::SoundType::kMpeg) info.suggestedType = Chime::SoundType::kAudioQueue;
         info.decoderPolicy =
@@ -187,7 +187,7 @@ Chime::Channel AudioManager::PlaySound(Chime::Sound* sound) {
 Vector3f AudioManager::PlaceBesideEars(const Vector3f& position) const {
     const AudioListener* listener = GetListener();
     if (!listener) return position;
-    // In this order, what is at the ears stays exactly there.
+    // In this order, a source at the ears stays exactly there.
     return position - listener->GetWorldPosition() + m_System->get3DListenerAttributes().position;
 }
 
@@ -217,7 +217,7 @@ void AudioManager::EndChannelsAt(uint64_t clock) {
 
 void AudioManager::StartScheduledSources() {
     m_HoldClock.reset();
-    // A script may pause the player in mid-frame, as by showing a movie. What it plays is heard when that is over.
+    // A script may pause the player in mid-frame, as by showing a movie. Its new sounds are heard afterwards.
     if (m_IsPaused) return m_StartClock.reset();
     const std::unique_lock lock = m_System->lockDSP();
     // A long frame may have let the start go by. Delays count from the actual one, since an intro must play to its end
@@ -245,7 +245,7 @@ void AudioManager::Update() {
 
 void AudioManager::SetPause(PlayerState state) {
     m_IsPaused = state == PlayerState::kPaused;
-    // Without a device, the time of the pause passes only now, and what is held must not be late by it.
+    // Without a device, the time of the pause passes only now, and held sounds must not be late by it.
     if (!m_IsPaused) m_System->update();
     // Sounds that are to follow one another must stop at the same moment.
     const std::unique_lock lock = m_IsPaused ? m_System->lockDSP() : std::unique_lock<Chime::Mixer>();

@@ -46,7 +46,7 @@ public:
     // The player loop.
 
     void AfterFixedSteps() override;
-    /// After the scripts' `LateUpdate`: starts what was played during the frame, all at one reading of the clock.
+    /// After the scripts' `LateUpdate`: starts the sounds played during the frame, all at one reading of the clock.
     void Update();
     /// Pauses the sources that are playing, or resumes exactly those.
     void SetPause(PlayerState state);
@@ -78,19 +78,19 @@ public:
     CHIME_RESULT GetLastResult() const { return m_LastResult; }
     const char* GetLastErrorText() const;
 
-    // All that scripts start, hold and end in a frame does so at one reading of the mixer's clock. Two sounds that are
-    // to be one so stay together, what takes another's place joins it, and each keeps the interval at which it is
+    // All sounds that scripts start, hold or end in a frame do so at one reading of the mixer's clock. So two that are
+    // to be one stay together, one that takes another's place joins it, and each keeps the interval at which it is
     // played.
 
-    /// Where the clock will be when what is played now is to be heard, unless the frame takes longer.
+    /// Where the clock will be when a sound that is played now is to be heard, unless the frame takes longer.
     uint64_t GetStartClock();
-    /// Where it was when a script first held a source in this frame. What has sounded on since then is to go on that
-    /// much later than the others.
+    /// Where it was when a script first held a source in this frame. A source that has sounded on since then is to go
+    /// on that much later than the others.
     uint64_t GetHoldClock();
     /// The channel must not be used any more. Until it ends it sounds as it does now, wherever its source goes on to.
     void EndChannel(const Chime::Channel& channel);
-    /// Starts, retunes and ends what scripts have asked for since the last time. Those that run after `Update` need
-    /// another.
+    /// Starts, retunes and ends the sounds that scripts have asked for since the last time. Scripts that run after
+    /// `Update` need another.
     void StartScheduledSources();
 
     // Components join with a node of their own, and leave by unlinking it.
@@ -99,10 +99,10 @@ public:
     void ScheduleSourceStart(ListNode<AudioSource>& node) { m_ScheduledSources.push_back(node); }
     void AddListener(ListNode<AudioListener>& node) { m_Listeners.push_back(node); }
     void AddReverbZone(ListNode<AudioReverbZone>& node) { m_ReverbZones.push_back(node); }
-    /// The one that hears: of several, the one that was enabled last. Null without any.
+    /// The listener that hears: of several, the one that was enabled last. Null without any.
     AudioListener* GetListener() const { return m_Listeners.empty() ? nullptr : &m_Listeners.back(); }
-    /// Where the sound engine has to believe something at `position` to be. Until the next update it knows the ears
-    /// where they were, and so everything is to lie as it does now from where they are.
+    /// Where the sound engine is told that a source at `position` is. Until the next update it has the ears at their
+    /// former place, so the source must lie from there as it now does from the ears.
     Vector3f PlaceBesideEars(const Vector3f& position) const;
 
 private:

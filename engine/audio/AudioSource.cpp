@@ -110,7 +110,7 @@ void AudioSource::AwakeAfterLoad(AwakeMode mode) {
 }
 
 void AudioSource::Deactivate(DeactivateOperation operation) {
-    // What survives a level load plays on through it.
+    // A source that survives a level load plays on through it.
     if (operation == DeactivateOperation::kLevelLoad) return;
     Super::Deactivate(operation);
     RemoveFromManager();
@@ -199,7 +199,7 @@ void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     m_OneShots.push_back({channel, &clip, static_cast<float>(clip.GetFrequency()), std::fmax(volumeScale, 0.0f)});
     Adopt(channel, m_OneShots.back().frequency, m_OneShots.back().volumeScale);
     channel.setDelay(GetAudioManager().GetStartClock());
-    // What a script plays as the player pauses is heard when it goes on.
+    // A sound that a script plays as the player pauses is heard when it goes on.
     if (!GetAudioManager().IsPaused()) channel.setPaused(false);
     GetAudioManager().AddSource(m_PlayingNode);
 }
@@ -246,7 +246,7 @@ void AudioSource::ResumeWithPlayer() {
 
 void AudioSource::Stop() {
     ReleaseChannels();
-    // What is off plays when it is switched on.
+    // A source that is off plays when it is switched on.
     m_State = IsActive() && GetEnabled() ? State::kStopped : State::kWaiting;
 }
 
@@ -406,7 +406,7 @@ void AudioSource::Place(const Channel& channel) {
     const Vector3f position = GetWorldPosition();
     const Vector3f velocity = GetVelocity();
     channel.set3DConeOrientation(GetWorldDirection(Vector3f::kZAxis));
-    // What is played in mid-frame may be heard before the sound engine learns that the ears have moved as well.
+    // A sound that is played in mid-frame may be heard before the sound engine learns that the ears have moved as well.
     channel.set3DAttributes(GetAudioManager().PlaceBesideEars(position), &velocity);
 
     const AudioListener* listener = GetAudioManager().GetListener();

@@ -48,7 +48,7 @@ public:
     void SetKeyboardScriptInstanceID(InstanceID id) { m_KeyboardScript.SetInstanceID(id); }
     bool CurrentScriptHasKeyboardFocus() const;
 
-    // What scripts report for whoever hosts the GUI.
+    // What scripts report for the host of the GUI.
     int keyboardDirection = 0;               ///< 1 or -1: the focus wants to leave a script that way.
     bool hasKeyboardControl = false;         ///< Cleared before each OnGUI call.
     bool didGUIWindowsEatLastEvent = false;  ///< It was meant for a window, whether or not a control there used it.

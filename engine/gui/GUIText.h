@@ -31,7 +31,7 @@ public:
     Rectf GetScreenRect(Camera* camera) override;
 
     GUITextSettings& GetSettings() { return m_Settings; }
-    /// The defaults stand in for what is not set. Either may be null.
+    /// The defaults stand in for a font or material that is not set. Either may be null.
     std::pair<Font*, Material*> GetFontAndMaterial() const;
 
 private:

@@ -356,7 +356,7 @@ Mesh& InstantiateMeshForComponent(Mesh* mesh, const Component& component) {
 }
 
 PPtr<Mesh> GetMeshForCopiesOf(const Component& component, PPtr<Mesh> reference) {
-    Mesh* mesh = reference.GetIfLoaded();  // One that is not loaded yet belongs to nobody.
+    Mesh* mesh = reference.GetIfLoaded();  // A mesh that is not loaded yet has no owner.
     const InstanceID owner = PPtr<GameObject>(component.GetGameObject()).GetInstanceID();
     if (!mesh || mesh->m_Owner == 0 || mesh->m_Owner != owner) return reference;
 

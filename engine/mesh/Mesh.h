@@ -128,7 +128,7 @@ public:
     /// Null on failure.
     std::unique_ptr<CollisionMesh> CreateCollisionMesh(CollisionMeshKind kind, const Matrix4x4f& matrix,
                                                        uint32_t scaleKind) const;
-    /// Unscaled, and cooked on first request. Loading the mesh again replaces them, but not for those who hold them.
+    /// Unscaled, and cooked on first request. Loading the mesh again replaces them, but not for their present users.
     std::shared_ptr<CollisionMesh> GetSharedTriangleMesh() { return GetSharedCollisionMesh(m_SharedTriangleMesh); }
     std::shared_ptr<CollisionMesh> GetSharedConvexMesh() { return GetSharedCollisionMesh(m_SharedConvexMesh); }
     /// True once the mesh has changed since the shared ones were cooked; a collider then cooks its own.
@@ -186,8 +186,8 @@ private:
 /// A mesh that only the game object of `component` uses: `mesh` if it is that already, else a copy of it, and without
 /// `mesh` a new empty one.
 Mesh& InstantiateMeshForComponent(Mesh* mesh, const Component& component);
-/// What copies of `component` begin with: `mesh`, or if it is the private copy of its game object, one that stays as
-/// `mesh` is now.
+/// The mesh that copies of `component` begin with: `mesh`, or if it is the private copy of its game object, one that
+/// stays as `mesh` is now.
 PPtr<Mesh> GetMeshForCopiesOf(const Component& component, PPtr<Mesh> mesh);
 
 }  // namespace vexil

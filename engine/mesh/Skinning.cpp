@@ -88,7 +88,7 @@ bool IsStretching(const Matrix4x4f& matrix) {
     return std::ranges::any_of(faults, [=](float fault) { return std::abs(fault) > kTolerance * size; });
 }
 
-/// Carries the normals of what `matrix` stretches or flattens, but for their length.
+/// Carries the normals of a surface that `matrix` stretches or flattens, but for their length.
 Matrix4x4f GetNormalMatrix(const Matrix4x4f& matrix) {
     const Vector3f x = matrix.GetAxisX(), y = matrix.GetAxisY(), z = matrix.GetAxisZ();
     const float side = Dot(Cross(x, y), z) < 0 ? -1 : 1;

@@ -90,7 +90,7 @@ public:
     virtual void AwakeAfterThreadedLoad() {}
     /// Lets go of an owner that a file names wrongly. Runs before `CheckConsistency`.
     virtual void CheckOwner() {}
-    /// Clamps and repairs what was read from a file. Runs on the main thread, before `AwakeAfterLoad`.
+    /// Clamps and repairs the values that were read from a file. Runs on the main thread, before `AwakeAfterLoad`.
     virtual void CheckConsistency() {}
     /// The fields were loaded or set, or the object was activated. May be called many times.
     virtual void AwakeAfterLoad(AwakeMode) {}

@@ -40,7 +40,7 @@ float GetMostEmission(const EmissionSettings& settings) {
 
 /// How many particles a stream has at once, when it has just emitted.
 uint32_t GetStreamSize(const EmissionSettings& settings, float deltaTime) {
-    // Those that this frame will end are still there: at most as many as live at once.
+    // Particles that this frame will end are still there: at most as many as live at once.
     const float life = std::max(settings.minEnergy, settings.maxEnergy);
     const float presence = life + 2 * std::min(deltaTime, life);
     return SaturatingCast<uint32_t>(std::ceil(std::min(kParticleLimit, GetMostEmission(settings) * presence)));

@@ -74,7 +74,7 @@ private:
         return {start + atStart, end + atEnd, end - atEnd, start - atStart};
     }
 
-    /// The camera looks down the negative z axis. What is behind it has no width.
+    /// The camera looks down the negative z axis. A particle behind it has no width.
     float GetHalfSize(const Particle& particle, float z) const {
         return std::min(particle.size, std::max(0.0f, m_LimitAtEye - z * m_LimitPerDistance)) * 0.5f;
     }
@@ -92,7 +92,7 @@ private:
 
 /// The tile that a particle shows at its age.
 Rectf GetTile(const UVAnimation& animation, uint32_t frameCount, const Particle& particle) {
-    // It starts with a little spare energy.
+    // A particle starts with a little spare energy.
     const float lifeLeft = std::min(particle.energy / particle.startEnergy, 1.0f);
     const float framesInLife = static_cast<float>(frameCount) * animation.cycles * kFrameMargin;
     return animation.GetFrameRect(SaturatingCast<uint32_t>(framesInLife * (1 - lifeLeft)) % frameCount);

@@ -40,7 +40,7 @@ void WorldParticleCollider::UpdateParticleCollisions(ParticleArray& particles, c
     std::vector<PPtr<GameObject>> hitObjects;
     for (size_t i = 0; i < particles.size();) {
         Particle& particle = particles[i];
-        // What has just been born has not come the whole way of a frame.
+        // A particle that has just been born has not come the whole way of a frame.
         const bool isNew = particle.energy > particle.startEnergy;
         if (const auto hitObject = isNew ? std::nullopt : Bounce(particle, space, deltaTime)) {
             if (m_Settings.sendCollisionMessage) hitObjects.push_back(*hitObject);

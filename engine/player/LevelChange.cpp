@@ -113,7 +113,7 @@ void DestroySceneObjects() {
 }
 
 /// Drops what was cached for the old level and brings the new one's output up to date. Particles wait for the frame,
-/// because scripts have yet to place what emits them.
+/// because scripts have yet to place the emitters.
 void ResetAfterLevelLoad() {
     TextMeshGenerator2::ClearCache();
     RenderTexture::ReleaseAll();
@@ -147,7 +147,7 @@ void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<c
     FinishSingleLevelLoad(levelPath, levelManagers);
     survivors.Reactivate();
     GetTimeManager().DidLoadLevel();
-    // The next frame would make up for the load and the first picture, and what moves would leap.
+    // The next frame would make up for the load and the first picture, and moving objects would leap.
     GetTimeManager().TakeFixedDeltaNextUpdate();
     // Without a device, the time of the load passes only now, and the new level's sounds must not be late by it.
     GetAudioManager().GetSystem().update();

@@ -200,7 +200,7 @@ void Transform::StoreWorldPosition(const Vector3f& position) {
         m_LocalPosition = position;
         return;
     }
-    // Along an axis without length all places are one. What pops up with its parents must find its own again.
+    // Along an axis without length all places are one. A child that gets its length back must find its own place again.
     const Vector3f hidden =
         parent->IsFlattened() ? m_LocalPosition - parent->InverseTransformPoint(GetPosition()) : Vector3f::kZero;
     m_LocalPosition = parent->InverseTransformPoint(position) + hidden;

@@ -192,7 +192,7 @@ private:
     ChildList m_Children;
     LazyPPtr<Transform> m_Father;
 
-    uint32_t m_SiblingIndex = 0;  ///< Its place in the father's list, for as long as his children are numbered.
+    uint32_t m_SiblingIndex = 0;  ///< Its place in its father's list, while the children there are numbered.
 
     mutable uint32_t m_CachedChainKind = kScaleNone;
     mutable Matrix4x4f m_CachedLocalToWorld;

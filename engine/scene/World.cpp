@@ -54,7 +54,7 @@ void CleanupClassesAndMessages() {
 }
 
 void DestroySceneGameObjects() {
-    // The second round takes what scripts created as they went.
+    // The second round takes the objects that scripts created in the first.
     DestroyGameObjects(false);
     DestroyGameObjects(false);
 }

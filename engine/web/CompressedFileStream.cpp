@@ -12,8 +12,8 @@ namespace {
 
 constexpr size_t kOutputBufferSize = 262144;
 
-// Real packages shrink to a tenth or so, and plain drawings to a thousandth. What unpacks to more than this is made to
-// fill the memory.
+// Real packages shrink to a tenth or so, and plain drawings to a thousandth. A package that unpacks to more than this
+// is made to fill the memory.
 constexpr size_t kLargestBody = size_t{1} << 30;
 constexpr size_t kUncheckedSize = size_t{32} << 20;
 constexpr size_t kMostExpansion = 2000;

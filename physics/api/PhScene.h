@@ -162,8 +162,8 @@ public:
     /// Whether the step has got that far. False when none was started.
     virtual bool checkResults(PhSimulationStatuses status, bool block = false) = 0;
     /// Once it has: reports broken joints, triggers and contacts, publishes the new poses and velocities, and reports
-    /// who fell asleep and who woke, all on the calling thread. `errorState` receives 0 unless a part of a step ever
-    /// failed.
+    /// which bodies fell asleep and which woke, all on the calling thread. `errorState` receives 0 unless a part of a
+    /// step ever failed.
     virtual bool fetchResults(PhSimulationStatuses status, bool block = false, uint32_t* errorState = nullptr) = 0;
     /// Drops the time that fixed stepping has carried over, and frees what was released since the last step.
     virtual void flushPending() = 0;
@@ -269,8 +269,8 @@ public:
                                          const PhQueryFilter& filter = {}, PhRaycastFlags hints = PhRaycastBit::kAll,
                                          PhShape* cache = nullptr) const = 0;
 
-    // Overlaps. These return the number of shapes found; without `accurate`, touching a shape's bounds is enough. What
-    // only touches mostly counts as well, so make the footprint of a house a little smaller where others may adjoin it.
+    // Overlaps. These return the number of shapes found; without `accurate`, touching a shape's bounds is enough. A
+    // shape that only touches mostly counts as well, so make a volume a little smaller where others may adjoin it.
 
     virtual uint32_t overlapSphereShapes(const PhSphere& sphere, const PhShapeResults& results,
                                          const PhQueryFilter& filter = {}, bool accurate = true) const = 0;
@@ -293,8 +293,8 @@ public:
     virtual bool checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter = {}) const = 0;
 
     // Sweeps: where a volume that is moved by `motion` first touches a shape. They return the number of hits, pass
-    // through triggers and wheels, and as a rule through what the volume overlaps at the start. So whoever is moved by
-    // sweeps for minutes should be put a millimetre out along the normal of each hit, as rounding errors add up.
+    // through triggers and wheels, and as a rule through shapes that the volume overlaps at the start. So put an object
+    // that moves by sweeps for minutes a millimetre out along the normal of each hit, as rounding errors add up.
 
     virtual uint32_t linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags,
                                     const PhSweepResults& results, uint32_t groups = kAllGroups,
@@ -306,8 +306,8 @@ public:
     /// For `PhActor::linearSweep`.
     virtual PhSweepCache* createSweepCache() = 0;
     virtual void releaseSweepCache(PhSweepCache& cache) = 0;
-    /// For those who keep what they found: it changes whenever a static shape is added, moved, resized or released,
-    /// or gets other flags or groups.
+    /// For callers that keep the shapes that they found: it changes whenever a static shape is added, moved, resized or
+    /// released, or gets other flags or groups.
     virtual uint32_t getStaticShapeStamp() const = 0;
 
     virtual PhSceneQuery* createSceneQuery(const PhSceneQueryDesc& desc) = 0;

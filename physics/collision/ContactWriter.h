@@ -19,13 +19,13 @@ public:
     }
 
     /// The contact of a ball, or of the cap of a capsule, whose centre is `gap` outside the second shape. It lies on
-    /// the ball: about a point of the ground, into which it has sunk by its skin, a small one would not roll.
+    /// the ball: at the ground, into which the ball has sunk by its skin, a small one would not roll.
     void addRound(const PhSphere& ball, const PhVec3& normal, float gap, uint32_t triangle = 0) {
         add(ball.center - normal * ball.radius, normal, gap - ball.radius, triangle);
     }
 
-    /// On one contact alone, what lies on a ball much larger than itself, such as a planet, would rock its way into it.
-    /// So each of its corners in there gets one, too. But a large ball that rolls over small tiles is not to mind them.
+    /// A solid on a ball that is much larger than itself would rock its way into it on one contact alone. So each of
+    /// its corners in the ball gets one, too. But a large ball that rolls over small tiles is not to mind them.
     void addCornersInBall(const PhSphere& ball, std::span<const PhVec3> corners, float reach,
                           const LowContactMethodContext& context) {
         constexpr float kMuchLarger = 4;

@@ -43,8 +43,8 @@ public:
     }
 };
 
-/// What a contact method takes for near, or for a matter of rounding, grows with the world. So it is a share of this.
-/// `restDepth` is how deep the two shapes lie in each other at rest, and `size` how far the solid reaches.
+/// The distances that a contact method takes for near, or for rounding, grow with the world. So they are shares of
+/// this. `restDepth` is how deep the two shapes lie in each other at rest, and `size` how far the solid reaches.
 constexpr float closenessOf(float restDepth, float size) {
     return std::max(restDepth, size / 20);
 }

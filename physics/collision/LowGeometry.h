@@ -20,7 +20,7 @@ enum class LowGeometryType : int32_t {
     kHeightField = 8,
 };
 
-/// The form and size of a shape, without its place. What it points to must outlive it.
+/// The form and size of a shape, without its place. The data that it points to must outlive it.
 struct LowGeometry {
     LowGeometryType type = LowGeometryType::kNone;
     float radius = 0;      ///< Sphere and capsule.

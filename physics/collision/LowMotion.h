@@ -17,7 +17,7 @@ struct LowMotion {
     PhVec3 way{};  ///< Of the first one's centre, as seen from the second's.
     std::array<Turn, 2> turns{};
 
-    /// A smaller turn matters only to what is a thousand times as long as it lies deep in others.
+    /// A smaller turn matters only to a solid that is a thousand times as long as it lies deep in others.
     bool isTurning() const {
         constexpr float kLeastTurn = 1e-3f;
         return (turns[0].rotation - turns[1].rotation).lengthSquared() > square(kLeastTurn);

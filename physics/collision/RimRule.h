@@ -8,10 +8,10 @@ namespace ph {
 /// rest.
 ///
 /// There are two short ways out then, across each other. On a floor that is laid of pieces the shorter one would be a
-/// snag at every seam: what slides onto the next piece is less far over it than it lies in it.
+/// snag at every seam: a solid that slides onto the next piece is less far over that than it lies in it.
 ///
-/// A board that lies on a narrow ledge looks the same. So what comes to rest there by its weight does touch, and what
-/// carries goes on to do so up to its rim.
+/// A board that lies on a narrow ledge looks the same. So a solid that comes to rest there by its weight does touch,
+/// and a face that carries goes on to do so up to its rim.
 class RimRule {
 public:
     /// `settling` is that of the `LowContactMethodContext`, in the frame of the directions that are asked about.
@@ -34,8 +34,8 @@ public:
 
     constexpr bool leadsDown(const PhVec3& direction) const { return dot(direction, settling) > 0; }
 
-    /// Whether the face by which the solids touched in the last step carries still, however near its rim they are.
-    /// One that they only touch may be a wall that they stand beside.
+    /// Whether the face by which the solids touched in the last step carries still, however near its rim they are. A
+    /// face that they only touch may be a wall that they stand beside.
     constexpr bool isStillCarrying(float depth) const { return depth > 0 && depth < rimDepth; }
 
     /// Two ways out that are more alike belong to one slightly bent surface.

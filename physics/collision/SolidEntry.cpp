@@ -12,7 +12,7 @@
 namespace ph {
 namespace {
 
-/// What lies in something else at rest is no deeper in it than this many rest depths.
+/// A solid at rest lies no deeper in another than this many rest depths.
 constexpr float kSlack = 1.3f;
 /// The cosine of the steepest ground.
 constexpr float kLevel = 0.7f;
@@ -59,7 +59,7 @@ public:
                 overshoot = inward * depth;
                 return depth > 0 && touchesBefore(overshoot, now) && dot(deepest().normal, inward) < mostCosine;
             };
-            // What has turned meanwhile may be less deep, but leaves as before while its middle is in.
+            // A solid that has turned meanwhile may be less deep, but leaves as before while its middle is in.
             if (leavesFrom(overshoot.length() + measureAdvance(-inward, 1), kLevel)) return;
             if (leavesFrom(measureMiddle(inward), -kLevel)) return;
             forgetEntry();
@@ -81,7 +81,7 @@ private:
         if (!touchesBefore({}, now)) return;
         LowContact& contact = contacts[0];
         const PhVec3 offset = now[0].t - now[1].t;
-        // They may be parts of bodies that spin.
+        // The solids may be parts of bodies that spin.
         const Poses before = motion.turnBack(now, 1);
         const PhVec3 way = motion.way + offset - (before[0].t - before[1].t);
         const float reach = g0.radius + g1.radius;
@@ -161,7 +161,7 @@ private:
         return face - dot(middleOf(steadier == 0 ? g1 : g0, now[1 - steadier]), out);
     }
 
-    /// Whether the solids were apart along the normal before the last step, but for what they lie in each other.
+    /// Whether the solids were apart along the normal before the last step, but for the depth at which they rest.
     bool couldHaveComeIn() const {
         const LowContact& contact = deepest();
         const float depth = -contact.separation - kSlack * context.restDepth;
@@ -181,7 +181,7 @@ private:
             if (!touchesBefore(stretch, before)) continue;
             const PhVec3 formerNormal = deepest().normal;
             const PhVec3 normal = carry(formerNormal, before, now);
-            // They were deep in each other already, so there is no entry. They still go on to leave as they did.
+            // The solids were deep in each other already, so there is no entry. They still go on to leave as they did.
             if (i == 0 && dot(stretch, formerNormal) - deepest().separation > kSlack * context.restDepth &&
                 dot(normal, shortest) > kLevel)
                 break;

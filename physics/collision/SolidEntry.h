@@ -9,11 +9,11 @@ class VertexStamps;
 /// About how far the ends of the smaller one went in the last step by turning.
 float LowTurnedWay(const LowMotion& motion, const LowGeometry& g0, const LowGeometry& g1);
 
-/// Finds the contacts of two convex solids like `method`, and sees to it that one which came in fast leaves the way it
-/// came.
+/// Finds the contacts of two convex solids like `method`, and sees to it that a solid that came in fast leaves the way
+/// it came.
 ///
-/// A contact method looks for the shortest way out. For what has got past the middle of a thin floor within one step,
-/// that is the other side. Such a solid is followed back to where it first touched, and held there until it is out.
+/// A contact method looks for the shortest way out. If a solid got past the middle of a thin floor in one step, that is
+/// the other side. Such a solid is followed back to where it first touched, and held there until it is out.
 bool LowCollideFastSolids(LowContactMethod method, const LowGeometry& g0, const LowGeometry& g1,
                           const LowCachedTransform& t0, const LowCachedTransform& t1, LowContactCallback& callback,
                           const LowContactMethodContext& context);

@@ -8,7 +8,7 @@ namespace vexil::net {
 namespace {
 
 constexpr TimeMS kGoodbyePollInterval = 15;
-/// Whoever calls faster than the calls run must not keep the application for ever.
+/// Calls may come in faster than they run, and must not keep the application for ever.
 constexpr TimeMS kMaxTimeInCalls = 100;
 
 SocketPtr OpenSocket(const SocketBinding& binding, size_t userIndex) {
@@ -150,7 +150,7 @@ void NetPeer::CloseConnection(const PeerTarget& target, bool sendNotice, uint8_t
     if (sendNotice) return m_Sender.SendDisconnectNotice(target, channel, priority);
 
     m_Sender.DropConnection(target);
-    // Also for one that was being closed with notice, of whose end the application has yet to hear.
+    // Also if the connection was being closed with notice, as the application has yet to hear of its end.
     const Closing before = std::exchange(remote->closing, Closing::Refused);
     if (remote->WasConnected() && before != Closing::Refused) {
         state->receiveQueue.DropExcess(remote->address);

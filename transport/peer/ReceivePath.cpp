@@ -105,7 +105,7 @@ void ReceivePath::ConvertTimeStampToLocal(Packet& packet) {
     // The sender may have left while its message waited here.
     const RemoteSystemRecord* sender =
         m_State.remoteSystems.FindRemoteByAddress(packet.systemAddress, RemoteSystemTable::Include::AlsoClosed);
-    // Until it has answered a ping, its clock may be hours away. What has just come was sent a moment ago.
+    // The clock of a sender that has yet to answer a ping may be hours away. Its message was sent a moment ago.
     const bool isClockUnknown = sender && sender->pings.GetLowest() == PingHistory::kNoPing;
     BitStream local;
     local.WriteUInt64(isClockUnknown ? GetTimeMS() : time - (sender ? sender->pings.GetLowestPingClockOffset() : 0));

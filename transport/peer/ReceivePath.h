@@ -26,7 +26,7 @@ public:
     bool BeginWaiting(AwaitedReply reply);
     /// Works through the packets that have come, setting aside those for the application. False once the reply is in.
     bool KeepWaiting();
-    /// Whether one that has not answered is still connected.
+    /// Whether a system that has not answered is still connected.
     bool MayReplyCome() const;
     /// Whether anyone has answered, if only with nothing.
     bool IsAnswered() const;

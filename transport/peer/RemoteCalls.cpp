@@ -142,7 +142,7 @@ const char* RemoteCalls::HandleRPCMessage(ByteSpan message, const SystemAddress&
 
     BitStream reply;
     const char* error = Run(header, fields, caller, reply);
-    // Also if nothing was run: whoever waits would otherwise do so for as long as he is connected.
+    // Also if nothing was run, or the caller would wait for as long as it is connected.
     if (header.isBlocking) {
         m_Sender.Send(Payload::Join({BytesOf(ID_RPC_ANSWER), reply.Bytes()}),
                       {SendPriority::High, ReliabilityKind::Reliable}, caller, false, 0);

@@ -44,7 +44,7 @@ public:
     void Reset();
     /// Does nothing for a connection that is closing.
     void SendImmediate(RemoteSystemRecord& remote, const BitStream& message, Delivery delivery);
-    /// The same for an answer that the other side can provoke at will. One that never reads them gets no more.
+    /// The same for an answer that the other side can provoke at will. A system that never reads them gets no more.
     void Reply(RemoteSystemRecord& remote, const BitStream& message, Delivery delivery);
     void SendInternalPing(RemoteSystemRecord& remote, ReliabilityKind reliability);
 

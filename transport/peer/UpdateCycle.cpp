@@ -13,15 +13,15 @@ constexpr TimeUS kQuietBeforeDoze = 100'000;
 constexpr TimeUS kDozeInterval = 100'000;
 
 constexpr TimeMS kHandshakeTimeout = 10'000;
-/// What a system that is not yet connected can make us keep: more than a full window of datagrams.
+/// The most that a system can make us keep before it is connected: more than a full window of datagrams.
 constexpr size_t kMaxHeldBytesInHandshake = 4 << 20;
-/// A system that has left may still be sending what was lost of its last messages.
+/// A system that has left may still be resending the last messages that were lost.
 constexpr TimeMS kMaxWaitForLastMessages = 3000;
 /// An application that takes nothing for longer hangs, and others must not keep everything for it.
 constexpr TimeMS kLongestLoad = 60'000;
-/// What may wait of one system's messages, beside its share of the line.
+/// How much may wait of one system's messages, beside its share of the line.
 constexpr size_t kMaxExcess = 32 << 20;
-/// Who floods a server may be dropped, and come back, many times a second.
+/// A system that floods a server may be dropped, and come back, many times a second.
 constexpr TimeMS kDropReportInterval = 60'000;
 constexpr TimeMS kPingInterval = 5000;
 /// Until the first pong, the time stamps of the other side cannot be told from nonsense.
@@ -86,7 +86,7 @@ void HandlePong(RemoteSystemRecord& remote, ByteSpan pong) {
 TimeUS UpdateCycle::RunUpdateCycle() {
     if (TakeDatagramFromOverride()) return 0;
 
-    // Set before the commands are taken, so that one that comes just too late for this pass ends the doze.
+    // Set before the commands are taken, so that a command that comes just too late for this pass ends the doze.
     m_State.isDozing = HasElapsed(kQuietBeforeDoze, m_LastWork, GetTimeUS());
     const bool hadDatagrams = m_Datagrams.Drain([this](ReceivedDatagram& datagram) { HandleDatagram(datagram); });
     const bool hadCommands = m_Sender.RunCommands();
@@ -152,8 +152,8 @@ void UpdateCycle::HandleDatagram(ReceivedDatagram& datagram) {
     ConnectedHandshake::TryAgreedKey(*remote, bytes);
     if (m_Handshake.IsStraggler(*remote, bytes)) return;
 
-    // A system that the application has never heard of cannot have its connection tampered with. And what the handshake
-    // sent in the clear may come after the key.
+    // A system that the application has never heard of cannot have its connection tampered with. And unencrypted
+    // messages of the handshake may come after the key.
     const bool isKeyNew = remote->key && !HasElapsed(kHandshakeTimeout, remote->connectionTime, GetTimeMS());
     const bool isWorthReporting =
         !MayBeStraggler(bytes[0]) && !isKeyNew && (remote->WasConnected() || remote->weInitiated);
@@ -188,7 +188,7 @@ void UpdateCycle::HoldExcessBack(RemoteSystemRecord& remote) {
     using enum ReliabilityLayer::Intake;
     const PacketQueue::Waiting waiting = m_State.receiveQueue.GetWaiting(remote.address);
     remote.heldBytes = remote.CountHeldBytes() + waiting.bytesInLine + waiting.excessBytes;
-    // As much as there is still room for, so that many who are merely quick share the room and stay within the limit.
+    // The excess may fill the room that is left. So quick senders share that room, and stay within the limit together.
     const size_t room = m_State.settings.memoryLimit - std::min(m_State.settings.memoryLimit, m_HeldBytes);
     const bool isTooMuch = waiting.excessBytes > std::min(room, kMaxExcess);
     const bool isLoading = m_State.receiveQueue.GetPause() < kLongestLoad;
@@ -208,7 +208,7 @@ void UpdateCycle::BoundMemory() {
             if (!greatest || remote.heldBytes > greatest->heldBytes) greatest = &remote;
         }
         m_State.receiveQueue.SetShort(IsMemoryShort());
-        // Some may be of those who have gone. For that, nobody is to pay who keeps to an equal part.
+        // Some may be packets of systems that have left. A system that keeps to an equal part is not dropped for those.
         const size_t limit = m_State.settings.memoryLimit, equalPart = limit / m_State.remoteSystems.size();
         if (m_HeldBytes <= limit || !greatest || greatest->heldBytes <= equalPart) return;
 
@@ -263,7 +263,7 @@ void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
 
 void UpdateCycle::HandleMessage(RemoteSystemRecord& remote, Payload message) {
     if (message.empty() || IsLocalNotice(GetMessageID(message)) || IsStampedChangeOfState(message)) return;
-    // What an honest system sends early may overtake its request. Of our own messages, nothing else can come first.
+    // The application's messages may overtake the connection request. Of the peer's own, none can come before it.
     const bool isFirst = message[0] == ID_CONNECTION_REQUEST;
     if (remote.mode == ConnectMode::Unverified && !isFirst && IsForPeer(message[0])) return;
 

@@ -48,13 +48,13 @@ constexpr double kMinRoundShare = 0.7;
 /// The other side may take this long to acknowledge: the pause between two of its passes.
 constexpr double kAckDelay = 10'000;
 
-/// One or two may bring none by chance.
+/// One or two may bring no growth by chance.
 constexpr int kRoundsWithoutGrowth = 3;
 /// With the probe and the drain after it, they make eight.
 constexpr int kCruiseRounds = 6;
 /// In rounds: from one probe until the next has been answered.
 constexpr uint64_t kRateMemory = 10;
-/// In the first, what was sent before it is still on the link.
+/// In the first, datagrams from before it are still on the link.
 constexpr int kMeasureRounds = 2;
 /// A measurement costs about a round trip, which is little in so long a time.
 constexpr TimeUS kMeasureInterval = 10'000'000;
@@ -97,7 +97,7 @@ size_t CongestionControl::GetWindow() const {
     if (m_IsSilent) return SaturatingCast<size_t>(least);
     if (m_Phase == Phase::Measure) return SaturatingCast<size_t>(std::max(GetBytesOnLink() / 2, least));
 
-    // What is lost counts as under way too, until that is noticed.
+    // Lost datagrams count as under way too, until the loss is noticed.
     const double gain = (IsStarting() || m_Phase == Phase::Probe ? kProbeWindowGain : 1) / GetArrivingShare();
     return SaturatingCast<size_t>(std::max(gain * GetBandwidth() * GetWindowTime(), least));
 }
@@ -191,8 +191,8 @@ void CongestionControl::BackOff(TimeUS roundTime) {
 }
 
 void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
-    // A queue that has just filled up looks like jitter. But then more is lost than arrives, and of what arrives,
-    // nothing is quick. Of small talk, that much may be lost by chance.
+    // A queue that has just filled up looks like jitter. But then more bytes are lost than arrive, and none that arrive
+    // are quick. Of a few datagrams, as many may be lost by chance.
     const double arrived = std::max<double>(m_DeliveredBytes - m_RoundEnd, kMinDatagrams * m_MTU);
     const TimeUS usualJitter = std::max(kQueueTime, 2 * m_RoundTrips.GetSpread());
     const bool isFlooded = std::exchange(m_LostInRound, 0) > arrived && m_ShortestInRound > m_RoundTrip + usualJitter;

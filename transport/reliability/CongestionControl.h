@@ -40,7 +40,7 @@ public:
     /// 0 while starting.
     uint64_t GetBytesPerSecondLimit() const;
 
-    /// What may be sent now. It may be overdrawn by one datagram, which is then owed; what is not spent lapses.
+    /// How many bytes may be sent now. They may be overdrawn by one datagram, which is then owed; unspent ones lapse.
     size_t EarnBudget(TimeUS now);
     /// How long until something may be sent. Nothing when it takes an acknowledgement.
     std::optional<TimeUS> GetTimeUntilBudget() const;
@@ -68,7 +68,7 @@ private:
     };
 
     double GetRate() const;
-    /// Of what is sent while there is no queue.
+    /// Of the bytes that are sent while there is no queue.
     double GetArrivingShare() const;
     size_t GetWindow() const;
     double GetWindowTime() const;

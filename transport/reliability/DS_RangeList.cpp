@@ -6,7 +6,7 @@ namespace {
 constexpr size_t kCountBits = 16;
 constexpr size_t kSingleBits = 40;
 constexpr size_t kRangeBits = 72;
-/// What must be free before another range is begun.
+/// The room that must be left before another range is begun.
 constexpr size_t kReservedBits = 81;
 
 }  // namespace
@@ -58,7 +58,7 @@ bool DS_RangeList::Deserialize(BitStream& stream) {
         if (!stream.ReadUInt8(isSingle) || !stream.ReadUInt24(minIndex)) return false;
         Uint24 maxIndex = minIndex;
         if ((!isSingle && !stream.ReadUInt24(maxIndex)) || maxIndex.Value() < minIndex.Value()) return false;
-        // Each number costs its reader work, so a sender must not get the same ones in hundreds of times.
+        // Each number costs work, so a sender that repeats the same ones hundreds of times must not get them all in.
         Merge({minIndex.Value(), maxIndex.Value()});
     }
     return true;

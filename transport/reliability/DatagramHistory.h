@@ -31,7 +31,7 @@ public:
     const RoundTripTimer& GetRoundTrips() const { return m_RoundTrips; }
 
     Uint24 GetNextNumber() const { return static_cast<uint32_t>(GetEnd()); }
-    /// From the first that is on, so some of them may have arrived. It must stay below the capacity.
+    /// Counts from the first that is under way, so some of them may have arrived. It must stay below the capacity.
     size_t CountUnderWay() const { return GetEnd() - m_FirstUnderWay; }
     /// Starts the record of the next datagram.
     Datagram& Add(TimeUS now) {
@@ -119,7 +119,7 @@ private:
         for (m_DoubtEnd = std::max(m_DoubtEnd, m_Begin); m_DoubtEnd < end; ++m_DoubtEnd) At(m_DoubtEnd).doubtTime = now;
     }
 
-    // That an acknowledgement is missing may also be because it was lost itself, so it takes a little more.
+    // A missing acknowledgement may have been lost itself, so it takes a little more patience than a report.
     bool IsGivenUp(const Datagram& datagram, TimeUS now) const {
         const TimeUS patience =
             datagram.isReportedMissing ? m_Patience : std::max(m_Patience, m_RoundTrips.GetSmoothed() / 4);

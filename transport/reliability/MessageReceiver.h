@@ -32,7 +32,7 @@ public:
 
     bool IsMissingMessages() const { return m_Duplicates.HasGaps(); }
     Uint24 GetFirstMissing() const { return m_Duplicates.GetFirstMissing(); }
-    /// What incomplete and early messages take up, and the knowledge of which have come.
+    /// The memory of incomplete and early messages, and of the record of which have come.
     size_t GetHeldBytes() const { return m_HeldBytes + m_Duplicates.GetHeldBytes(); }
 
 private:

@@ -24,7 +24,7 @@ struct OutgoingMessage : InternalPacket, BlockAllocated {
     TimeUS creationTime = 0;
 };
 
-/// What so many messages take up, with their places in a queue.
+/// The memory that so many messages take up, with their places in a queue.
 inline size_t CountOutgoingBytes(size_t messages, size_t payloadBytes) {
     constexpr size_t kPlaceBytes = 16;
     return messages * (CountBlockBytes(sizeof(OutgoingMessage)) + CountBlockBytes(1) + kPlaceBytes) + payloadBytes;

@@ -7,12 +7,12 @@
 namespace vexil::net {
 namespace {
 
-/// What messages must leave free of a datagram, for its header and for the cipher.
+/// The room that messages must leave in a datagram, for its header and for the cipher.
 constexpr size_t kDatagramHeaderAllowance = 17;
 constexpr size_t kCipherAllowance = 15;
 /// Much longer than the pause between two updates.
 constexpr TimeUS kStandstill = 2'000'000;
-/// What congestion control charges for a datagram, beyond its messages.
+/// The bytes that congestion control charges for a datagram, beyond its messages.
 constexpr size_t kDatagramOverhead = kDatagramHeaderAllowance + kUdpHeaderBytes;
 
 Delivery Sanitized(Delivery delivery) {
@@ -24,7 +24,7 @@ Delivery Sanitized(Delivery delivery) {
     return delivery;
 }
 
-/// One lost part would lose them all.
+/// One lost part would lose the whole message.
 ReliabilityKind MadeReliable(ReliabilityKind kind) {
     using enum ReliabilityKind;
     switch (kind) {

@@ -54,15 +54,15 @@ public:
     void SetSplitMessageProgressInterval(uint32_t parts) { m_Receiver.SetSplitMessageProgressInterval(parts); }
     /// Messages that are not taken in stay with the other side, as if the link had lost them.
     void SetIntake(Intake intake) { m_Intake = intake; }
-    /// For a connection that somebody may have asked for in another's name. Only whoever is at that address sees our
-    /// clock. Until it echoes it, it is sent one message at a time.
+    /// For a connection that may have been asked for under a forged address. Only the system at that address sees our
+    /// clock. Until it echoes that, it is sent one message at a time.
     void AwaitEcho() { m_IsEchoAwaited = true; }
     void SetEncryptionKey(const std::optional<ConnectionKey>& key);
     bool IsEncrypting() const { return m_Cipher.IsKeySet(); }
 
     /// Queues a message, in reliable parts if it does not fit a datagram. False for an empty one.
     bool Send(Payload data, Delivery delivery, TimeUS now, uint32_t sendReceipt = 0);
-    /// What is sent next at the lowest priority will go out after all that is queued now.
+    /// The next message of the lowest priority will go out after all that is queued now.
     void LetQueueGoFirst() { m_SendQueue.LetAllGoFirst(); }
     /// Sends acknowledgements, resends and new messages, as far as the limits allow. A limit of 0 is none.
     void Update(TimeUS now, uint32_t bitsPerSecondLimit = 0);
@@ -84,9 +84,9 @@ public:
     bool IsMissingMessages() const { return m_Receiver.IsMissingMessages(); }
     /// All reliable messages before this one have arrived.
     Uint24 GetFirstMissingMessage() const { return m_Receiver.GetFirstMissing(); }
-    /// What the other side makes us keep.
+    /// The memory that the other side makes us keep.
     size_t GetHeldBytes() const { return m_Receiver.GetHeldBytes(); }
-    /// What our messages take up until they are acknowledged.
+    /// The memory that our messages take up until they are acknowledged.
     size_t GetOutgoingBytes() const;
     size_t CountQueued(SendPriority priority) const { return m_SendQueue.Count(priority); }
     /// How long until an update could send a queued message. Nothing when none waits, or when time alone will not help.
@@ -100,7 +100,7 @@ private:
         Uint24 sequenced;
     };
 
-    /// What datagrams are stamped with, but for the offset. It stands still until there is an echo.
+    /// The clock that datagrams are stamped with, without the offset. It stands still until there is an echo.
     TimeUS GetClock() const { return m_IsEchoAwaited ? m_Statistics.connectionStartTime : GetTimeUS(); }
 
     // Sending.

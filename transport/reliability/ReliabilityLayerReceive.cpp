@@ -44,7 +44,7 @@ bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, Time
         }
         ++m_DatagramsProcessed;
     } else if (isWhole && !IsTakingMessages(now)) {
-        // It comes again, since it is not acknowledged.
+        // The datagram comes again, since it is not acknowledged.
     } else if (isWhole) {
         ProcessData(header, body, now);
     } else {
@@ -108,7 +108,7 @@ void ReliabilityLayer::ProcessData(const DatagramHeader& header, BitStream& body
 
     if (m_Naks.GetRanges().size() < kMaxNakRanges) m_Naks.Insert(header.datagramNumber.Value() - *skipped, *skipped);
     m_Acks.Insert(header.datagramNumber);
-    // Whoever goes on talking may have answered, and the answer was lost. So he gets the message again.
+    // A system that goes on talking may have answered, and the answer was lost. So it gets the message again.
     if (m_IsEchoAwaited) m_History.ReportMissing({0, Uint24::kMax}, now);
     m_LastTaken = now;
     m_RemoteWantsArrivalRate = header.needsArrivalRate;

@@ -9,7 +9,7 @@ namespace vexil::net {
 /// message and a busy stream of like messages make such runs, and the calls are most of what sending them costs.
 class DatagramBatch {
 public:
-    /// Sends what was gathered before, if this datagram cannot join it. The socket must live until the next Flush.
+    /// Sends the datagrams gathered before, if this datagram cannot join it. The socket must live until the next Flush.
     void Add(const NetSocket& socket, ByteSpan datagram, const SystemAddress& to);
     void Flush();
 

@@ -16,7 +16,7 @@ class NetSocket {
 public:
     /// Takes over `descriptor`, which may be kNoSocket.
     explicit NetSocket(int descriptor, size_t userIndex = 0);
-    /// The same socket for what is to leave from one of this host's addresses.
+    /// The same socket for datagrams that leave from one of this host's addresses.
     NetSocket(NetSharedPtr<NetSocket> socket, uint32_t sourceIp);
     ~NetSocket();
     NetSocket(const NetSocket&) = delete;

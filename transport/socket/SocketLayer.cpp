@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kReceiveBufferBytes = 256 << 10;
 /// Datagrams to a machine that has left the local network stay here for seconds, while the system looks for it. It
-/// keeps up to 208 KB for each, and what is for others needs room beside that.
+/// keeps up to 208 KB for each, and datagrams for others need room beside that.
 constexpr int kSendBufferBytes = 256 << 10;
 
 std::atomic<SocketOverride*> gOverride;
@@ -167,7 +167,7 @@ bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to, uint32_t
         sent = Send(descriptor, datagram, to, sourceIp);
     } while (sent == 0 || (sent < 0 && errno == EINTR));
 
-    // One that is too long for the way was meant to find that out, and a full link loses some anyway.
+    // The datagram may be a probe that was too long for the way, and a full link loses some anyway.
     if (sent < 0 && errno != EMSGSIZE && errno != EAGAIN) ReportSendError(static_cast<int>(sent), datagram);
     return sent > 0;
 }

@@ -13,7 +13,7 @@ namespace vexil::net {
 
 /// The largest MTU that a connection tries, and the most that is read of any datagram.
 constexpr size_t kMaximumMTU = 1492;
-/// What IP and UDP take of the MTU.
+/// The bytes that IP and UDP take of the MTU.
 constexpr size_t kUdpHeaderBytes = 28;
 
 constexpr int kNoSocket = -1;

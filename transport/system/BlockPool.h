@@ -9,7 +9,7 @@
 
 namespace vexil::net {
 
-/// What a block for that many bytes takes of the heap.
+/// The heap memory that a block for that many bytes takes.
 size_t CountBlockBytes(size_t size);
 
 /// Null, after telling the notifier, when there is no memory.

@@ -21,8 +21,8 @@ public:
         if (m_Posted.size() < m_Capacity) m_Posted.push_back(std::forward<Item>(item));
     }
 
-    /// Hands `handle` what has been posted so far, in order. What it posts itself waits for the next call.
-    /// False when there was nothing.
+    /// Hands `handle` the items posted so far, in order. Those that it posts itself wait for the next call. False when
+    /// there was nothing.
     template <class Handler>
     bool Drain(Handler handle) {
         {

@@ -10,7 +10,7 @@ constexpr uint8_t TopBits(size_t count) {
     return static_cast<uint8_t>(0xFF00 >> count);
 }
 
-/// What the compressed form leaves out: the sign, repeated.
+/// The byte that the compressed form leaves out: the sign, repeated.
 constexpr uint8_t SignByte(bool isUnsigned) {
     return isUnsigned ? 0x00 : 0xFF;
 }

@@ -33,7 +33,7 @@ public:
     /// May be called once for each pass. `triangleCount` is for the frame statistics.
     void DrawChunk(const ChannelAssigns& bindings, int triangleCount);
 
-    /// Gives back what a large chunk made the buffer grow to.
+    /// Gives back the memory that a large chunk took.
     void ReleaseMemory() { *this = {}; }
 
 private:

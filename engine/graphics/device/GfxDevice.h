@@ -91,7 +91,7 @@ public:
     // The target's pixels. Rectangles are on the upright surface. A sharp screen has several pixels for each of them,
     // which no caller notices: they are drawn all and read as their mean.
 
-    /// The nearest place between two pixels as they are drawn. So what is sharp and moves slowly goes as evenly on a
+    /// The nearest place between two pixels as they are drawn. So a sharp picture that moves slowly goes as evenly on a
     /// sharp screen as the rest of the picture.
     float SnapToPixel(float place) const;
     void SetViewport(const PixelRect& rect);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int kCurveTexels = 256;
 constexpr int kCurveRows = 4;
-/// Distance times density where a curve ends. What is left to see there is less than a step of colour.
+/// Distance times density where a curve ends. An object's share in the picture there is less than a step of colour.
 constexpr float kExpReach = 6.3f;
 constexpr float kExp2Reach = 2.5f;
 

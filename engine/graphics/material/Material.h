@@ -29,8 +29,8 @@ public:
     /// `material` if it is already the private copy of `owner`, else a new such copy, which lasts until unused assets
     /// are unloaded, as at each change of level. Null is copied from the built-in diffuse material.
     static Material& GetInstantiatedMaterial(Material* material, const Object* owner);
-    /// What copies of `owner` begin with: this material, or if it is the private copy of `owner`, one with its present
-    /// values, which all copies made before the next change share.
+    /// The material that copies of `owner` begin with: this material, or if it is the private copy of `owner`, one with
+    /// its present values, which all copies made before the next change share.
     Material& GetForCopiesOf(const Object& owner);
 
     /// The default shader when it has none.
@@ -67,7 +67,7 @@ public:
     void SetTexturePlacementComponent(FastPropertyName name, ShaderLang::TexturePlacement::Component component,
                                       float value);
 
-    /// The run-time sheet. What is written straight into it is not saved.
+    /// The run-time sheet. Values written straight into it are not saved.
     ShaderLang::PropertySheet& GetProperties();
     /// Drops the run-time sheet.
     void ReleaseProperties();

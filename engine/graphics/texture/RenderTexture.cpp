@@ -80,7 +80,7 @@ bool RenderTexture::SetActive(RenderTexture* texture, Viewport viewport) {
     if (!switched) return false;
 
     gActive = texture;
-    // The driver may give it any memory, and a camera that keeps what was seen never clears it.
+    // The driver may give it any memory, and a camera that keeps the former picture never clears it.
     if (isNew && texture) device.Clear(kClearAll, {0, 0, 0, 0});
     if (viewport == Viewport::kWholeTarget) device.SetViewport(device.GetTargetRect());
     return true;

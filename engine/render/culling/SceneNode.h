@@ -15,7 +15,7 @@ struct SceneNode;
 /// What drawing needs of a renderer, kept for as long as some camera sees it.
 ///
 /// Scripts run in the middle of culling and may disable or destroy any renderer. So a node is not reused before the
-/// next frame, and whoever walks a list of them skips those whose `sceneNode` has become null.
+/// next frame, and code that walks a list of them skips those whose `sceneNode` has become null.
 struct VisibleNode {
     SceneNode* sceneNode = nullptr;
     Matrix4x4f worldMatrix;      ///< Without the scale if that is not uniform.

@@ -12,7 +12,7 @@ namespace {
 constexpr Vector2f kRim[] = {{-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}};
 constexpr int kVerticesPerHalo = 2 * std::size(kRim) + 3;
 constexpr int kMaxHalos = 65535 / kVerticesPerHalo;
-/// The centre stands out towards the camera by this much of the size, so that what glows does not hide its glow.
+/// The centre stands out towards the camera by this much of the size, so that a lamp does not hide its glow.
 constexpr float kCentreLift = 0.333f;
 
 /// Fades in between one and two sizes from the camera.

@@ -17,9 +17,9 @@ public:
     Material* GetMaterial() const;
     void SetMaterial(PPtr<Material> material) { m_CustomSkybox = material; }
 
-    /// Fills what is still empty of the camera's view. A material of six passes paints the faces of a cube around the
-    /// camera, in the order +z, -z, +x, -x, +y, -y; any other paints one quad in front of it, which is seen from
-    /// behind.
+    /// Fills the part of the camera's view that is still empty. A material of six passes paints the faces of a cube
+    /// around the camera, in the order +z, -z, +x, -x, +y, -y; any other paints one quad in front of it, which is seen
+    /// from behind.
     static void RenderSkybox(Material& material, const Camera& camera);
 
 private:

@@ -23,7 +23,7 @@ enum class LightRenderMode : int32_t { kAutomatic, kImportant, kNotImportant };
 /// What a light that was baked into the lightmaps still does at run time.
 enum class LightmappingMode : int32_t {
     kRealtimeOnly,  ///< Lights everything.
-    kAutomatic,     ///< Lights only what has no lightmap.
+    kAutomatic,     ///< Lights only renderers without a lightmap.
     kBakedOnly,     ///< Lights nothing.
 };
 

@@ -143,7 +143,7 @@ Material& Renderer::GetAndAssignInstantiatedMaterial(int slot) {
 std::vector<PPtr<Material>> Renderer::ListMaterialsForCopies() const {
     std::vector<PPtr<Material>> materials = m_Materials;
     for (PPtr<Material>& material : materials) {
-        // One that is not loaded yet belongs to nobody.
+        // A material that is not loaded yet has no owner.
         if (Material* loaded = material.GetIfLoaded()) material = &loaded->GetForCopiesOf(*this);
     }
     return materials;

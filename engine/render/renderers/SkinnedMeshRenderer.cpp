@@ -203,7 +203,7 @@ void SkinnedMeshRenderer::SkinNow(VertexChannelMask wanted) {
 void SkinnedMeshRenderer::Render(int subMeshIndex, const ChannelAssigns& bindings) {
     const VertexChannelMask wanted = bindings.GetSourceMask();
     if (m_IsPoseStale || m_IsMeshDirty || (wanted & ~m_RequestedChannels) != 0) SkinNow(wanted);
-    // GL normalises them for the light only, not where they choose what is mirrored.
+    // GL normalises them for the light only, not for texture coordinates made from them.
     if (GetGfxDevice().GetNormalTexGenUnits() != 0) NormalizeNormals(m_VertexBuffer);
     // A mesh without weights never reaches the buffer. After any other failure the buffer shows what it last held.
     if (m_CachedMesh.Get() && !m_IsMeshDirty)

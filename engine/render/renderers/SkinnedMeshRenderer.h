@@ -30,7 +30,7 @@ public:
     /// Once a frame, after `UpdateAllRenderers` and before the cameras.
     static void UpdateAllSkinnedRenderers();
 
-    /// There must be one bone for each of the mesh's bind poses. What hangs on a missing one is not seen.
+    /// There must be one bone for each of the mesh's bind poses. Vertices of a missing one are not seen.
     void SetSkin(PPtr<Mesh> mesh, std::vector<PPtr<Transform>> bones);
     /// 1, 2 or 4 bones a vertex, or `kAutomaticQuality`.
     void SetQuality(int quality) { m_Quality = quality; }

@@ -4,8 +4,8 @@
 #include "engine/assets/TransferUtility.h"
 
 // Deep copies. A game object, or any of its components, is copied with all its components and its whole subtree; the
-// copy is an active root, which stands where the original does and is as large. What an active original hides stays
-// hidden. References among the copied objects lead to the copies, all others stay as they are.
+// copy is an active root, which stands where the original does and is as large. Inactive objects below an active
+// original stay inactive. References among the copied objects lead to the copies, all others stay as they are.
 
 namespace vexil {
 

@@ -47,7 +47,7 @@ AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int 
                                                    bool mustCompleteNextFrame) {
     const std::optional<LevelPaths> paths = GetLevelPathsToLoad(name, index);
     if (!paths) return nullptr;
-    // Scripts are called as their objects go with the old level. What they load then would replace the new one.
+    // Scripts are called as their objects go with the old level. A level that they load then would replace the new one.
     if (mode == LevelLoadMode::kSingle && gLevelState.isBeingLeft) return nullptr;
     return PreloadLevelOperation::LoadLevel(paths->level, paths->sharedAssets, paths->index, mode,
                                             mustCompleteNextFrame);

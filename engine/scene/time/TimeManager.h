@@ -25,7 +25,7 @@ public:
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;
 
-    // Scripts' own threads may ask for what is static until the process ends, when the manager is gone.
+    // Scripts' own threads may call the static functions until the process ends, when the manager is gone.
 
     static double GetTime() { return s_Active.time; }
     static float GetDeltaTime() { return s_Active.delta; }

@@ -103,7 +103,7 @@ private:
 
     void CallAfterStart(ScriptMethod slot);
     bool HasPendingStart() const;
-    /// Those of the camera beside it, if the script is an image filter.
+    /// The filters of the camera beside it, if the script is an image filter.
     ImageFilters* FindImageFilters() const;
     void LeaveQueues();
 

@@ -10,7 +10,7 @@
 namespace vexil {
 namespace {
 
-/// So much below the stack is the runtime's. It opens that when it is touched, for what must still run then.
+/// So much below the stack is the runtime's. It opens that when it is touched, for code that must still run then.
 constexpr size_t kSpareBytes = 32 << 10;
 
 std::span<std::byte> gSpareStack;

@@ -245,8 +245,8 @@ private:
         return isPresent;
     }
 
-    /// The constructor may have passed on what it has put there, so that is read into, once: an object in two fields is
-    /// two in a file. A style may be one that the engine shares, such as `GUIStyle.none`.
+    /// The constructor may have passed on the object that it has put there, so that one is read into, once: an object
+    /// in two fields is two in a file. A style may be one that the engine shares, such as `GUIStyle.none`.
     void MakeRoomToRead(MonoObject*& slot) {
         if (!Pass::kIsReading || !slot) return;
         const bool isStyle = mono_object_get_class(slot) == GetCommonClasses().guiStyle;

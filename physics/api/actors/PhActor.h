@@ -10,8 +10,8 @@ namespace ph {
 /// One rigid thing of a scene. It is static, or dynamic, for life; a dynamic one is kinematic while it has
 /// `PhBodyFlag::kKinematic`. See `PhActorDesc` and `BodyDescriptor` for the properties.
 ///
-/// What only makes sense for a body is refused on a static actor, unless a comment says otherwise, and so is a pose, a
-/// velocity or a force that is not finite. Vectors are in world space unless their name says "local".
+/// A call that only makes sense for a body is refused on a static actor, unless a comment says otherwise, and so is a
+/// pose, a velocity or a force that is not finite. Vectors are in world space unless their name says "local".
 class PhActor {
 public:
     virtual PhScene& getScene() const = 0;
@@ -34,15 +34,15 @@ public:
     virtual PhShape* createShape(const PhShapeDesc& desc) = 0;
     /// A static actor cannot give up its last shape.
     virtual void releaseShape(PhShape& shape) = 0;
-    /// Creates a shape and releases the former one. Reports take the two for one: what touches both goes on to touch.
-    /// Null, with the former shape still there, if the new one can't be made.
+    /// Creates a shape and releases the former one. Reports take the two for one: a shape that touches both goes on to
+    /// touch. Null, with the former shape still there, if the new one can't be made.
     virtual PhShape* replaceShape(PhShape& former, const PhShapeDesc& desc) = 0;
     /// In order of creation, except that the last shape takes the place of a released one.
     virtual std::span<PhShape* const> getShapes() const = 0;
     uint32_t getNbShapes() const { return static_cast<uint32_t>(getShapes().size()); }
 
-    // Pose. Setting it puts the actor there at once, and wakes it. Its velocity stays, it carries nothing along, and
-    // what it then lies in is parted from it without a push. A static actor moves too, with a warning.
+    // Pose. Setting it puts the actor there at once, and wakes it. Its velocity stays, it carries nothing along, and a
+    // body that it then overlaps is parted from it without a push. A static actor moves too, with a warning.
 
     virtual void setGlobalPose(const PhMat34& pose) = 0;
     virtual void setGlobalPosition(const PhVec3& position) = 0;
@@ -53,8 +53,8 @@ public:
     virtual PhMat33 getGlobalOrientation() const = 0;
     virtual PhQuat getGlobalOrientationQuat() const = 0;
 
-    // Kinematic actors only: travel there during the next simulate call, pushing what is in the way. If that ends
-    // between two fixed substeps, what they push or carry follows in the next call.
+    // Kinematic actors only: travel there during the next simulate call, pushing bodies out of the way. If the call
+    // ends between two fixed substeps, the bodies that they push or carry follow in the next.
 
     virtual void moveGlobalPose(const PhMat34& pose) = 0;
     virtual void moveGlobalPosition(const PhVec3& position) = 0;

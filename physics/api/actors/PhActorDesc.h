@@ -21,12 +21,12 @@ struct BodyDescriptor {
     float linearDamping = 0;              ///< The share of its speed that a body loses per second; 0 for none.
     float angularDamping = 0;             ///< The same for its spin.
     /// In rad/s. Zero or less: `PhParameter::kMaxAngularVelocity`. That is 7 unless you change it, about one turn a
-    /// second, so a ball with a radius of 10 cm rolls no faster than 0.7 m/s. Give what is to roll or spin more.
+    /// second, so a ball with a radius of 10 cm rolls no faster than 0.7 m/s. Give a wheel more.
     float maxAngularVelocity = -1;
     float CCDMotionThreshold = 0;  ///< In m/s: only above this, continuous collision looks at the body.
     PhBodyFlags flags{};           ///< By default it is simulated, and falls.
-    /// In m/s and rad/s: slower than both, a body may fall asleep. Zero or less: the SDK's defaults. One that is never
-    /// to sleep is told so by `PhActor::setSleepLinearVelocity(0)`.
+    /// In m/s and rad/s: slower than both, a body may fall asleep. Zero or less: the SDK's defaults. A body that is
+    /// never to sleep is told so by `PhActor::setSleepLinearVelocity(0)`.
     float sleepLinearVelocity = -1;
     float sleepAngularVelocity = -1;
     uint32_t solverIterationCount = 4;  ///< From 1 to `kMaxSolverIterations`.

@@ -53,8 +53,8 @@ struct CompartmentDescriptor {
 /// the scene's actors, two steps after they come near, but those do not feel them; nor do two compartments meet.
 /// Settings, reports, counts and queries are the scene's. It lives as long as its scene.
 ///
-/// So in frames of 33 ms, splinters that fly off where it had no body before may pass through the ground. A body
-/// without gravity that hangs in the same cell of the grid keeps the ground there.
+/// So in frames of 33 ms, fast bodies in a place where it had none before may pass through the ground. A body without
+/// gravity that hangs in the same cell of the grid keeps the ground there.
 ///
 /// The callbacks that run inside its step run on its thread, where the scene is not writable and its queries find only
 /// the compartment's own shapes. They may ask about those, and about the main scene's shapes that are near enough to

@@ -9,8 +9,8 @@ namespace ph {
 
 /// A grid of heights that any number of shapes may share. The SDK creates and releases it.
 ///
-/// A change reaches all of its shapes, and so is refused while another thread steps a scene. It wakes what rests there.
-/// What rests on ground that rises by more than a metre a second sinks into it, unless its user lifts it by as much.
+/// A change reaches all of its shapes, and so is refused while another thread steps a scene. It wakes the bodies that
+/// rest there. They sink into ground that rises by more than a metre a second, unless its user lifts them by as much.
 class PhHeightField {
 public:
     /// The description gets no samples; see `saveCells`.

@@ -63,7 +63,7 @@ private:
         indices;
 };
 
-/// Where a user stands who walks a list with "reset" and "get next" calls.
+/// The place of a user who walks a list with "reset" and "get next" calls.
 class ListCursor {
 public:
     /// Null past the end.

@@ -38,7 +38,7 @@ public:
     virtual void setGlobalAxis(const PhVec3& direction) = 0;
     /// Halfway between the two anchors.
     virtual PhVec3 getGlobalAnchor() const = 0;
-    /// That of side 0.
+    /// The axis of side 0.
     virtual PhVec3 getGlobalAxis() const = 0;
 
     // See `CommonJointSettings`.

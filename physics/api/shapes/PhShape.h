@@ -8,12 +8,12 @@ namespace ph {
 
 /// One solid of an actor, which creates and releases it. See `PhShapeDesc` for the properties.
 ///
-/// No change to a shape wakes its actor or updates the actor's mass. Moving or resizing it wakes what touches it.
+/// No change to a shape wakes its actor or updates the actor's mass. Moving or resizing it wakes its neighbours.
 class PhShape {
 public:
     virtual PhActor& getActor() const = 0;
     virtual PhShapeType getType() const = 0;
-    /// For those who remember shapes: a new one may get the address of one that was released, but never its number.
+    /// For callers that remember shapes: a new one may get the address of one that was released, but never its number.
     virtual uint64_t getSerialNumber() const = 0;
 
     /// This shape, or null if it is of another kind.
@@ -49,7 +49,7 @@ public:
     PhVec3 getGlobalPosition() const { return getGlobalPose().t; }
     PhMat33 getGlobalOrientation() const { return getGlobalPose().M; }
 
-    /// Those of a turned hull or mesh hold the turned box around it, and so may reach beyond its corners.
+    /// The bounds of a turned hull or mesh hold the turned box around it, and so may reach beyond its corners.
     virtual PhBounds3 getWorldBounds() const = 0;
 
     /// Sets or clears all of `flags`.

@@ -213,7 +213,7 @@ bool ConvexPair::clip(const EdgeAxis& edges) const {
 }
 
 /// Returns false if the solids have no more than their rims in each other, unless one lies there on the other. Then
-/// `carryingAxis` is what it lies on.
+/// `carryingAxis` is that of the face that carries.
 bool ConvexPair::checkRims(const FaceAxes& ofFirst, const FaceAxes& ofSecond, const PhVec3& lastAxis) {
     const auto seen = [&](FaceAxis axis) {
         axis.direction = seenFromFirst(second, axis.direction);
@@ -255,7 +255,7 @@ bool ConvexPair::search(const PhPose& relativePose, const PhVec3& lastAxis) {
     const FaceAxis& faceOfSecond = ofSecond.shallowest;
     const Side& side = faceOfSecond.depth < faceOfFirst.depth ? second : first;
     const FaceAxis& face = side.isFirst ? faceOfFirst : faceOfSecond;
-    if (face.depth == kMaxFloat) return false;  // What carried has turned away.
+    if (face.depth == kMaxFloat) return false;  // The face that carried has turned away.
     const PhVec3 inward = side.fromOther.inverseRotate(-face.direction);
 
     // When the deepest vertex has gone in through the polygon there is no need to ask the edges.

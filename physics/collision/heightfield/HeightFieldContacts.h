@@ -15,8 +15,8 @@ class LowConvexInterface;
 bool LowContactSphereHeightField(const PhSphere& sphere, const LowHeightField& field, const PhMat34& fieldPose,
                                  LowContactCallback& callback, const LowContactMethodContext& context);
 
-/// Those of the two caps with the triangles, and those of the segment with the edges and vertices, also
-/// where it has sunk under an active edge.
+/// The contacts of the two caps with the triangles, and those of the segment with the edges and vertices, also where it
+/// has sunk under an active edge.
 bool LowContactCapsuleHeightField(const PhCapsule& capsule, const LowHeightField& field, const PhMat34& fieldPose,
                                   LowContactCallback& callback, const LowContactMethodContext& context);
 

@@ -78,7 +78,7 @@ public:
 
     /// They reach to the vertical extent, or through the thickness.
     PhBounds3 getBounds() const;
-    /// The same, but a solid without an end reaches far enough to hold what has fallen onto it within a step.
+    /// The same, but a solid without an end reaches far enough to hold a body that has fallen onto it within a step.
     PhBounds3 getSolidBounds() const;
     /// Whether a volume lies wholly past the far side of the solid. Without a thickness or an extent there is none.
     bool isBeyondSolid(const PhBounds3& volume) const;
@@ -141,7 +141,7 @@ public:
     /// Whether a point that lies `offset` from the feature is no closer to the surface right beside it.
     bool isLocallyClosest(const SurfaceFeature& feature, const PhVec3& offset) const;
 
-    /// Takes from a normal what leans over the edge's solid triangles.
+    /// Takes from a normal the part that leans over the edge's solid triangles.
     [[nodiscard]] PhVec3 clampNormalAtEdge(uint32_t edge, PhVec3 normal) const;
 
 private:

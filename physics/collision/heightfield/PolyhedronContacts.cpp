@@ -96,7 +96,7 @@ public:
     }
 
 private:
-    /// What has come from above lies about this deep, as a share of the closeness.
+    /// A solid that has come from above lies about this deep, as a share of the closeness.
     static constexpr float kSinkDepth = 1.5f;
 
     /// Beside a cliff or a wall the edges on top of it are no measure of how deep the solid lies. An edge of the solid

@@ -135,7 +135,7 @@ private:
     }
 
     float radius;
-    float sinkDepth;  ///< What has come from above lies about this deep.
+    float sinkDepth;  ///< A solid that has come from above lies about this deep.
     RimRule rim;
     const LowHeightField& field;
 };

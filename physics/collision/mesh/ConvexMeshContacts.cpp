@@ -175,9 +175,9 @@ void ConvexOnMesh::findEye() {
     }
 }
 
-/// Whether the triangle is the far side of something: the fronts of others, which need not cut the solid, hide from its
-/// centre all that the triangle would push. Its plane does not tell: beyond a convex bend or the rim of a plate, the
-/// centre is in front of the underside too, which would hold down the end that is still on top.
+/// Whether the triangle is the far side of a wall or plate: the fronts of others, which need not cut the solid, hide
+/// from the solid's centre the piece that the triangle would push. Its plane does not tell: beyond a convex bend or the
+/// rim of a plate, the centre is in front of the underside too, which would hold down the end that is still on top.
 bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
     const PhVec3& normal = triangle.plane.normal;
     const LowArray<Facing>& facings = thread.mesh.facings;
@@ -189,8 +189,8 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
         std::ranges::none_of(facings, isOtherSide))
         return false;
 
-    // One foot in sight is enough: of a low step, the floor before it hides the lower part. All are drawn in a little,
-    // as the next face hides what lies on the triangle's rim.
+    // One visible foot is enough, as the floor before a low step hides the step's lower part. All are drawn in a
+    // little, as the next face hides a foot on the triangle's rim.
     constexpr float kInset = 0.1f;
     constexpr float kRounding = 1e-3f;
     LowArray<PhVec3>& feet = thread.mesh.feet;
@@ -216,7 +216,7 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
 }
 
 void ConvexOnMesh::dropFarSides() {
-    // Each may hide each. What covers more than this is too large to be clamped in a bend.
+    // Each triangle may hide each. A solid that cuts more than this is too large to be clamped in a bend.
     constexpr size_t kMostTriangles = 200;
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
     if (triangles.size() > kMostTriangles) return;
@@ -284,8 +284,8 @@ PhMat34 ConvexOnMesh::findFormerPose() const {
     return toMesh.inverseTimes(meshBefore.inverseTimes(solidBefore));
 }
 
-/// What carried the solid in the last step goes on to do so up to its rim, and farther if no other way out can be the
-/// one that it came in.
+/// A face that carried the solid in the last step goes on to do so up to its rim, and farther if no other way out can
+/// be the one that it came in.
 PartAxis ConvexOnMesh::findAxis(Triangles part) {
     // A solid that cuts no active edge has come in through faces alone. Any other way out would be a snag on a seam.
     const std::span<const PhVec3> sharpDirections = sharpDirectionsOf(part);
@@ -306,7 +306,7 @@ PartAxis ConvexOnMesh::findAxis(Triangles part) {
     return axis;
 }
 
-/// What the solid lies on, if that can be a floor over another part.
+/// The triangles that the solid lies on, if they can be a floor over another part.
 void ConvexOnMesh::findFloors() {
     LowArray<const CutTriangle*>& floors = thread.mesh.floors;
     floors.clear();
@@ -318,8 +318,8 @@ void ConvexOnMesh::findFloors() {
     }
 }
 
-/// Whether it is a wall below a floor that goes on over it. What lies on the floor is a little deep in both, and would
-/// catch on the wall.
+/// Whether the part is a wall below a floor that goes on over it. A solid on the floor is a little deep in both, and
+/// would catch on the wall.
 bool ConvexOnMesh::endsBelowFloor(Triangles part) const {
     const auto isFloor = [&](const CutTriangle* other) {
         const PhVec3& up = other->plane.normal;

@@ -33,7 +33,7 @@ MeshPassages MeshPassageFinder::find(const PhVec3& point, float halfThickness, i
         return {};
     MeshPassages passages;
     memory.front = follow(memory.front, point, passages);
-    // What is behind one wall of a corner passes the next one beyond its edge. It meets that where it belongs.
+    // A point behind one wall of a corner passes the next beyond its edge, but meets it from where it belongs.
     const bool mayBePastEdge = passages.empty() && !aside.isZero();
     memory.front = mayBePastEdge ? follow(belonged, point - aside, passages) : memory.front - aside;
     memory.isBehind = !passages.empty();

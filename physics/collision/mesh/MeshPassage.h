@@ -50,7 +50,7 @@ public:
 
 private:
     std::optional<MeshPassage> findOnWay(const PhVec3& from, const PhVec3& to) const;
-    /// Follows a point from in front of the mesh, and stays there. In a hollow, what is right above one triangle may be
+    /// Follows a point from in front of the mesh, and stays there. In a hollow, a point right above one triangle may be
     /// behind the next.
     PhVec3 follow(const PhVec3& front, PhVec3 point, MeshPassages& passages) const;
     /// Right above a point that is behind the plane.

@@ -26,8 +26,8 @@ struct PartAxis {
 
 /// Tries the normals of the triangles, those of the solid's polygons, and the axes across the solid's edges and the
 /// part's `edgeDirections`, in that order of preference. The last are those of active edges that pass through the
-/// solid. `closeness` is that of the contact method, `former` the solid's pose before the last step: what slides fast
-/// over a floor is soon deeper in a wall than it is high, but has not come in from below.
+/// solid. `closeness` is that of the contact method, `former` the solid's pose before the last step: a solid that
+/// slides fast over a floor is soon deeper in a wall than it is high, but has not come in from below.
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
                       std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim,
                       const PhMat34& former, VertexStamps& stamps);

@@ -38,7 +38,7 @@ std::optional<SunkenPoint> findSunkenPoint(const PhVec3& point, float allowance,
         PhVec3 way = surface - point;
         const float depth = way.unitize();
         if (depth > 0 && dot(way, normal) < kLeastCosine) continue;
-        // What is in front of one side of a sheet is behind the other, but has not come through it.
+        // A point in front of one side of a sheet is behind the other, but has not come through it.
         const float height = dot(point - near.shape.verts[0], normal);
         const auto isOuterSide = [&](const NearTriangle& other) {
             const PhPlane plane = ComputeTrianglePlane(other.shape);

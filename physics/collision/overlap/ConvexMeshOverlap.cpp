@@ -16,7 +16,7 @@ bool pierces(const PhSegment& segment, const PhTriangle& triangle) {
 
 bool OverlapConvexMesh(const LowConvexInterface& hull, const PhMat34& hullPose, const InternalTriangleMesh& mesh) {
     const PhMat34 toHull = hullPose.inverse();
-    // Most of what the box around a large hull touches lies beside the hull, in a terrain thousands of triangles.
+    // Most triangles that the box around a large hull touches lie beside the hull, in a terrain thousands of them.
     const auto isBesideHull = [&](const PhBounds3& box) {
         const PhVec3 center = toHull.transform(box.center());
         return std::ranges::any_of(hull.polygons, [&](const HullPolygon& polygon) {
@@ -30,7 +30,7 @@ bool OverlapConvexMesh(const LowConvexInterface& hull, const PhMat34& hullPose, 
             return std::ranges::all_of(triangle.verts, [&](const PhVec3& v) { return polygon.plane.distance(v) > 0; });
         });
         if (isBeside) return false;
-        // What a hull cuts out of a triangle has a corner inside of it, or reaches at least two of its sides.
+        // The piece that a hull cuts out of a triangle has a corner inside of it, or reaches at least two of its sides.
         return hull.touches({a, b}) || hull.touches({b, c}) ||
                std::ranges::any_of(hull.edges, [&](const HullEdge& edge) {
                    return pierces({hull.vertices[edge.vertices[0]], hull.vertices[edge.vertices[1]]}, triangle);

@@ -9,7 +9,7 @@ namespace ph {
 class LowHeightField;
 struct Polyhedron;
 
-/// A sphere whose centre is down in a hole does not, however wide it is.
+/// A sphere whose centre is down in a hole does not overlap the field, however wide it is.
 bool OverlapSphereHeightField(const PhSphere& sphere, const LowHeightField& field);
 bool OverlapCapsuleHeightField(const PhCapsule& capsule, const LowHeightField& field);
 bool OverlapBoxHeightField(const PhBox& box, const LowHeightField& field);

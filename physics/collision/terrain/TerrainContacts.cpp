@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    /// What has come from above lies about this deep, as a share of the closeness.
+    /// A solid that has come from above lies about this deep, as a share of the closeness.
     static constexpr float kSinkDepth = 1.5f;
 
     PhVec3 place(const PhVec3& meshPoint) const { return toMesh.inverseTransform(meshPoint); }
@@ -112,7 +112,7 @@ private:
         }
     }
 
-    /// Whether a part of the solid may lie straight below a vertex, and deeper than what has come from above.
+    /// Whether a part of the solid may lie straight below a vertex, and deeper than a solid that has come from above.
     bool reachesDeepUnder(const PhVec3& vertex) const {
         const auto [axis, solidAbove] = *mesh.getHeightFieldMode();
         const float depth = solidAbove ? region.max[axis] - vertex[axis] : vertex[axis] - region.min[axis];

@@ -18,7 +18,7 @@ inline PhVec3 GetHeightFieldModeUp(const HeightFieldMode& mode) {
 /// Whether a wall hangs from the edge that runs from a triangle's vertex k to the next: it has no other triangle.
 bool isWallEdge(const TriangleMesh& mesh, uint32_t triangle, int k);
 
-/// Takes from a normal what leans over the triangles of the edge that runs from a triangle's vertex k to the next.
+/// Takes from a normal the part that leans over the triangles at the edge from a triangle's vertex k to the next.
 PhVec3 clampNormalAtEdge(const TriangleMesh& mesh, uint32_t triangle, int k, PhVec3 normal);
 
 /// For a ball whose centre is beside the ground: the contact with the nearest wall, if it reaches that.

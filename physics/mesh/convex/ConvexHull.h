@@ -23,7 +23,7 @@ public:
         uint32_t corners = 0;  ///< Of all polygons together.
     };
 
-    /// The hull's arrays, for whoever fills them.
+    /// The hull's arrays, for the code that fills them.
     struct Arrays {
         std::span<HullPolygon> polygons;
         std::span<PhVec3> vertices;

@@ -43,7 +43,7 @@ void ConnectedHandshake::HandleConnectionRequest(RemoteSystemRecord& remote, Byt
     if (remote.mode == ConnectMode::Unverified || remote.mode == ConnectMode::Requesting) {
         CheckPassword(remote, request);
     } else if (remote.mode >= ConnectMode::AwaitingEncryptedTraffic && !remote.Layer().IsOutgoingDataWaiting()) {
-        // While the answer before this one is on its way, another would only multiply what a forged sender gets.
+        // While the last answer is on its way, another would only multiply the datagrams to a forged sender.
         SendConnectionAccepted(remote);
     }
 }
@@ -104,8 +104,8 @@ void ConnectedHandshake::HandleSecureAnswer(RemoteSystemRecord& remote, ByteSpan
     }
 }
 
-// The first datagram that counts has a message of the handshake, and nothing of this connection was sent before that.
-// What is refused here is not acknowledged, and so comes again if it matters.
+// A connection begins with the first datagram that has a message of the handshake, and earlier ones are stragglers. A
+// datagram that is refused here is not acknowledged, and so comes again if it matters.
 bool ConnectedHandshake::IsStraggler(RemoteSystemRecord& remote, ByteSpan datagram) {
     if (remote.Layer().IsEncrypting() || HasElapsed(kStragglerLifetime, remote.connectionTime, GetTimeMS()))
         return false;
@@ -126,7 +126,7 @@ bool ConnectedHandshake::BeginsConnection(BitStream& messages, ConnectMode mode)
     while (const std::optional<InternalPacket> packet = CreateInternalPacketFromBitStream(messages)) {
         const Payload message = m_State.inputLayer.Decode(Payload(packet->data));
         if (message.empty()) continue;
-        // Whoever has yet to ask us can begin with nothing else.
+        // An unverified system can only begin with its request.
         const bool isExpected = mode == ConnectMode::Unverified ? message[0] == ID_CONNECTION_REQUEST
                                                                 : std::ranges::find(kIds, message[0]) != std::end(kIds);
         if (isExpected) return true;

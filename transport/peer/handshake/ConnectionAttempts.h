@@ -26,7 +26,7 @@ public:
     bool Contains(const SystemAddress& target) const;
     /// Ends the attempt for that address, if there is one.
     std::optional<PendingConnection> Take(const SystemAddress& target);
-    /// Goes on with one that was taken.
+    /// Goes on with an attempt that was taken.
     void Resume(const PendingConnection& attempt) { m_Pending.emplace(attempt.target, attempt); }
     void ClearConnectionRequests() { m_Pending.clear(); }
 

@@ -18,7 +18,7 @@ void Farewells::Answer(PeerState& state, const NetSocket& socket, std::span<uint
     while (!m_Entries.empty() && HasElapsed(kLifetime, m_Entries.front().time, GetTimeMS())) m_Entries.pop_front();
     const auto entry = std::ranges::find(m_Entries.rbegin(), m_Entries.rend(), sender, &Entry::address);
     if (entry == m_Entries.rend()) return;
-    // It may have come back since, and been dropped without a word.
+    // The system may have come back since, and been dropped without a word.
     const RemoteSystemRecord* latest =
         state.remoteSystems.FindRemoteByAddress(sender, RemoteSystemTable::Include::AlsoClosed);
     if (latest && latest->connectionTime > entry->time) return;

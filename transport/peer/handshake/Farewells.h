@@ -5,7 +5,7 @@
 namespace vexil::net {
 
 /// The systems that have left lately. One whose last acknowledgement was lost sends its notice again, and would wait
-/// for its time-out if nobody answered. What had not arrived by then is not acknowledged.
+/// for its time-out if nobody answered. Messages that had not arrived by then are not acknowledged.
 class Farewells {
 public:
     void Add(const RemoteSystemRecord& left);

@@ -6,14 +6,14 @@ namespace {
 /// How long a connection has for showing that it lives, and how long that holds.
 constexpr TimeMS kDoubtPatience = 3000;
 constexpr TimeMS kDoubtMemory = 5000;
-/// What is acknowledged sooner may have been so before the doubt arose.
+/// An acknowledgement that comes sooner may have been sent before the doubt arose.
 constexpr TimeMS kDoubtDelay = 150;
 
 }  // namespace
 
 bool UnconnectedHandler::HandleUnconnectedDatagram() {
     const bool isBanned = !m_State.bans.IsEmpty() && m_State.bans.IsBanned(m_Sender.ToString(false));
-    // Whoever is thrown out and banned must still acknowledge the notice, or he would keep his place until the
+    // A system that is thrown out and banned must still acknowledge the notice, or it would keep its place until the
     // time-out.
     const RemoteSystemRecord* banned = isBanned ? m_State.remoteSystems.FindRemoteByAddress(m_Sender) : nullptr;
     if ((!isBanned || (banned && banned->IsClosing())) && !IsUnconnectedDatagram(m_Datagram)) return false;
@@ -64,7 +64,7 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     // The requester will ask again in a moment.
     if (wasRefused || (byGuid && MayBeOver(*byGuid)) || (byAddress && MayBeOver(*byAddress))) return;
     if (byAddress && byAddress == byGuid && byAddress->IsHalfOpen() && byAddress->mode != ConnectMode::Unverified) {
-        // A late copy of a request, or one who has left in the middle of the handshake and begins anew.
+        // A late copy of a request, or a system that has left in the middle of the handshake and begins anew.
         if (!HasElapsed(kDoubtPatience, byAddress->connectionTime, GetTimeMS())) return;
         table.Release(*byAddress);
     }
@@ -74,8 +74,8 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     m_State.SendProbe(*m_Socket, MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()), m_Sender);
 }
 
-// Whoever rejoins at once need not be refused for his last connection. If it is closing, that will soon be done. If he
-// has left it without a word, it no longer answers. But a stranger may use a player's name, so a living one is let be.
+// A system that rejoins at once is not refused for its last connection. If that is closing, it soon ends; if it was
+// left without a word, it no longer answers. A living one stays, as a stranger may use a player's GUID.
 bool UnconnectedHandler::MayBeOver(RemoteSystemRecord& former) {
     if (!former.IsConnected()) return former.IsClosing() && !former.IsHalfOpen();
 
@@ -98,7 +98,7 @@ std::optional<MessageID> UnconnectedHandler::Admit(const NetGUID& requester) {
     // A shorter request than before means that our reply was too long for the way back.
     if (isRepeat && byAddress->mtu <= GetMTU()) return std::nullopt;
 
-    // Whoever has not connected may be an impostor, so he must not keep another from the address or the GUID.
+    // A half-open connection may be an impostor's, so it must not keep another system from the address or the GUID.
     const bool isInTheWay = byAddress && !byAddress->IsHalfOpen();
     if (isInTheWay || (byGuid && byGuid != byAddress && !byGuid->IsHalfOpen())) return ID_ALREADY_LINKED;
     if (!m_State.HasIncomingCapacity()) return ID_SERVER_FULL;

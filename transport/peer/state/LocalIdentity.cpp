@@ -24,7 +24,7 @@ void LocalIdentity::SetPort(uint16_t port) {
     for (SystemAddress& address : m_LocalAddresses) {
         if (address.IsAssigned()) address.port = port;
     }
-    // What others saw was the socket before this one.
+    // The address that others saw was that of the former socket.
     m_ExternalAddress = UNASSIGNED_SYSTEM_ADDRESS;
 }
 

@@ -71,7 +71,7 @@ size_t PacketQueue::GetShare() const {
 void PacketQueue::BeginNextRound() {
     std::erase_if(m_Senders, [](const auto& entry) { return entry.second.excess.empty(); });
     for (auto& [address, sender] : m_Senders) sender.bytesInLine = 0;
-    // One of each at a time, which is about the order in which they came.
+    // One packet of each sender at a time, which is about the order in which they came.
     for (bool isDone = false; !std::exchange(isDone, true);) {
         for (auto& [address, sender] : m_Senders) {
             if (sender.excess.empty() || sender.bytesInLine >= kShare) continue;

@@ -13,29 +13,29 @@ namespace vexil::net {
 
 /// Packets that wait for the application. Any thread may use it. Null and empty packets are never queued.
 ///
-/// They leave in order of arrival, as long as no sender has more than its share waiting. Whatever exceeds that joins
-/// the line later, a share at a time, so that one who says too much keeps nobody else waiting. The share grows while
-/// the application takes nothing, as when it loads a level, since everybody's messages then pile up.
+/// They leave in order of arrival, as long as no sender has more than its share waiting. The excess joins the line
+/// later, a share at a time, so that a sender of too much keeps nobody else waiting. The share grows while the
+/// application takes nothing, as when it loads a level, since everybody's messages then pile up.
 class PacketQueue {
 public:
     void Push(PacketPtr packet, bool atHead = false);
     /// Packets of one sender, at one stroke. One by one, this thread and the application's would often wait for each
     /// other.
     void PushAll(std::span<PacketPtr> packets);
-    /// For what a stranger can make us queue: an application that does not receive must not run out of memory.
+    /// For packets that a stranger can make us queue: an application that does not receive must not run out of memory.
     void PushUnlessFlooded(PacketPtr packet);
     /// Drops what exceeds the share of a sender whose connection has been ended.
     void DropExcess(const SystemAddress& sender);
     /// Null when none waits.
     PacketPtr Pop();
     size_t Count() const { return m_Count; }
-    /// What all that waits takes up, also of those who have left.
+    /// The memory that all waiting packets take up, also those of systems that have left.
     size_t GetHeldBytes() const { return m_HeldBytes; }
     /// While the memory is short, shares do not grow.
     void SetShort(bool isShort) { m_IsShort = isShort; }
     /// For how long the application has not asked for a packet.
     TimeMS GetPause() const;
-    /// What waits of a sender: its share of the line, and the rest.
+    /// How much of a sender's messages waits: its share of the line, and the rest.
     struct Waiting {
         size_t bytesInLine = 0;
         size_t excessBytes = 0;
@@ -49,7 +49,7 @@ private:
     static constexpr size_t kSharePerMS = 128;  ///< Since the application last asked: some 700 messages a second.
     static constexpr size_t kMaxShare = 8 << 20;
 
-    /// What one sender has waiting, beside what is in the head.
+    /// The packets of one sender that wait, beside those in the head.
     struct Sender : Waiting {
         Deque<PacketPtr> excess;
     };

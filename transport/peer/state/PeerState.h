@@ -54,15 +54,15 @@ struct PeerState {
     /// A new, unverified connection, or null when the table is full.
     RemoteSystemRecord* AssignRemoteSlot(const SystemAddress& address, const NetGUID& guid, SocketPtr socket,
                                          size_t mtu);
-    /// What is added to our clock for a system. It cannot be guessed by others, and stays the same, so that the times
-    /// of one connection are never taken for those of the next.
+    /// Added to our clock for a system. It cannot be guessed by others, and stays the same, so that the times of one
+    /// connection are never taken for those of the next.
     uint32_t GetClockOffset(const SystemAddress& address) const;
     /// The socket for the answer to a datagram, which must leave from where that came to. Null once it is closed.
     SocketPtr FindSocket(int descriptor, uint32_t localIp);
     SocketPtr GetSocket(size_t userIndex) const { return userIndex < sockets.size() ? sockets[userIndex] : nullptr; }
     // These send a datagram outside any connection.
     bool SendDirect(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const;
-    /// One whose arrival shows that the way has room for its length.
+    /// A datagram whose arrival shows that the way has room for its length.
     void SendProbe(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const;
 
     // Safe from any thread.

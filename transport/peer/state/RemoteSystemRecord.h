@@ -25,7 +25,7 @@ enum class ConnectMode {
     ConnectedAndConfirmed,  ///< That last word, ID_INCOMING_LINK, has come.
 };
 
-/// What an end that has begun still waits for.
+/// What a closing connection still waits for.
 enum class Closing {
     No,
     WhenSent,   ///< For all that was queued to be acknowledged. The last of it is our notice or refusal.
@@ -63,7 +63,7 @@ struct RemoteSystemRecord {
     bool WasConnected() const { return mode >= ConnectMode::Connected; }
     /// We have accepted their request, or they ours.
     bool WasAccepted() const { return mode >= ConnectMode::AwaitingEncryptedTraffic; }
-    /// Anyone can make us keep such a record, so it must be possible to do without.
+    /// A stranger can make us keep such a record, so it may have to make room for others.
     bool IsHalfOpen() const { return IsActive() && !weInitiated && !WasConnected(); }
 
     /// For an end that is to wait for none of our own messages.
@@ -74,7 +74,7 @@ struct RemoteSystemRecord {
 
     /// Only while active.
     ReliabilityLayer& Layer() const { return link->layer; }
-    /// What is kept for its sake, beside the packets that wait for the application.
+    /// The memory that is kept for this system, beside the packets that wait for the application.
     size_t CountHeldBytes() const { return Layer().GetHeldBytes() + Layer().GetOutgoingBytes() + earlyBytes; }
     PacketPtr WrapPacket(Payload data) const {
         auto packet = std::make_unique<Packet>(std::move(data), address, guid, localPort);
@@ -98,7 +98,7 @@ struct RemoteSystemRecord {
     std::optional<uint32_t> firstSourceTime;  ///< Of the first datagram that had a message of the handshake.
     Vector<Payload> earlyMessages;            ///< For the application, once the handshake is over.
     size_t earlyBytes = 0;
-    size_t heldBytes = 0;  ///< All that is kept for its sake, as of the latest pass.
+    size_t heldBytes = 0;  ///< All memory that is kept for it, as of the latest pass.
 
     SystemAddress myExternalAddress;  ///< How it says that it sees us.
     AddressList internalAddresses;

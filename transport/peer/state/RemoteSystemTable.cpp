@@ -73,7 +73,7 @@ void RemoteSystemTable::MakeRoomFor(const SystemAddress& newcomer) {
     RemoteSystemRecord* oldestFromIp = nullptr;
     int countFromIp = 0;
     const auto keepOldest = [](RemoteSystemRecord*& best, RemoteSystemRecord& remote) {
-        // One that has been accepted is the last to go.
+        // A system that has been accepted is the last to go.
         const auto rank = [](const RemoteSystemRecord& r) { return std::pair(r.WasAccepted(), r.connectionTime); };
         if (!best || rank(remote) < rank(*best)) best = &remote;
     };

@@ -9,7 +9,7 @@
 namespace vexil {
 namespace {
 
-/// For a generation of graphics cards that is gone. Whose shader still has one is told so.
+/// For a generation of graphics cards that is gone. A shader that still has one is reported.
 constexpr std::string_view kRetiredPrefix = "!!ATIfs1.0";
 constexpr std::string_view kForeignPrefixes[] = {
     "!!ARBvp1.0", "3.0-!!ARBvp1.0", "!!ARBfp1.0", "3.0-!!ARBfp1.0", "!!GLSL",     "!!GLES",

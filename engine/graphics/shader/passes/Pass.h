@@ -43,8 +43,8 @@ public:
     virtual const ChannelAssigns* ApplyPass(const PropertySheet* sheet) const = 0;
 
     virtual bool UsesLights() const { return false; }
-    /// Whether all it does is to hide what lies some way behind the solid parts of its object. It can then come before
-    /// what is seen.
+    /// Whether the pass only hides things some way behind the solid parts of its object. It can then come before the
+    /// passes that are seen.
     virtual bool OnlyHides() const { return false; }
 
     /// In upper case; empty if it has none.

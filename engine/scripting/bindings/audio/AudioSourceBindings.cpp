@@ -14,7 +14,7 @@ constexpr double kScriptSampleRate = 44100;
 
 void Play(AudioSource& self, uint64_t delay) {
     const double scale = GetAudioManager().GetSystem().getSoftwareFormat().rate / kScriptSampleRate;
-    // A script casts what is left until a beat, and if that is late, its negative number wraps round.
+    // A script casts the time left until a beat, and if the beat is past, the negative number wraps round.
     self.Play(SaturatingCast<uint64_t>(static_cast<double>(static_cast<int64_t>(delay)) * scale));
 }
 

@@ -7,7 +7,7 @@ namespace {
 
 void SetVertices(Mesh& self, std::span<const Vector3f> positions) {
     if (!positions.data()) RaiseNullException();
-    // Else what grows or moves would be culled by where it was.
+    // Else a mesh that grows or moves would be culled by its former bounds.
     if (self.SetVertices(positions)) self.RecalculateBoundsAndNotify();
 }
 

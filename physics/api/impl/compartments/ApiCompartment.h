@@ -20,7 +20,7 @@ public:
 
     /// In the user's `simulate` call.
     void expectResults() { results = Results::kPending; }
-    /// On the thread that steps the scene, with what that does with the elapsed time.
+    /// On the thread that steps the scene, with the substeps that the scene makes of the elapsed time.
     void startStep(float elapsed, const StepClock::Substeps& mainSubsteps);
 
     PhCompartmentType getType() const override { return settings.type; }

@@ -15,7 +15,7 @@ class ApiScene;
 class MirrorManager;
 class Scene;
 
-/// The compartments of a public scene. Whoever changes them holds the write lock.
+/// The compartments of a public scene. A thread that changes them holds the write lock.
 class SceneManager {
 public:
     explicit SceneManager(ApiScene& owner);
@@ -38,8 +38,8 @@ public:
     /// Compartments have room for the first 256 materials. Further ones are reported, and feel like the default there.
     void onCreateMaterial(uint16_t index);
 
-    /// A callback of the main scene's step has the write lock while the compartments are still stepping. So whoever
-    /// changes the contents of a core scene calls this first.
+    /// A callback of the main scene's step has the write lock while the compartments are still stepping. So this is
+    /// called before the contents of a core scene change.
     void waitForStepOf(const Scene& coreScene) const;
 
     // One step, in the order of the calls.

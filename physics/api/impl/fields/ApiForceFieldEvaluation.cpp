@@ -1,4 +1,4 @@
-// Where a force field is, and what it does to what is in it.
+// The place of a force field, and its effect on the bodies in it.
 
 #include "physics/api/impl/actors/ApiActor.h"
 #include "physics/api/impl/fields/ApiForceField.h"

@@ -41,11 +41,11 @@ public:
 
     /// Before the core scenes step.
     void refreshVolumes();
-    /// After the main one has, whose callbacks may have changed the fields.
+    /// After the main scene has stepped, as its callbacks may have changed the fields.
     void refreshBounds();
-    /// Then for each of them, when it is done.
+    /// Then for each of the core scenes, when its step is done.
     void execute(const Scene& coreScene);
-    /// Between two substeps of the main one. A spring whose pull was held for a whole frame would feed every swing.
+    /// Between two substeps of the main scene. A spring whose pull was held for a whole frame would feed every swing.
     void executeAnew(Scene& coreScene);
 
     void visualize(DebugGeometryBuffer& buffer);
@@ -55,7 +55,7 @@ public:
     const ForceFieldScaleTable& getScales() const { return scales; }
     std::span<Scene* const> getCoreScenes() const { return coreScenes; }
 
-    /// A number that no actor bears yet, with which a field marks those that it has dealt with.
+    /// A number that no actor bears yet, with which a field marks the actors that it has dealt with.
     uint64_t newVisit() { return ++visitCount; }
 
     ListCursor kernelCursor;

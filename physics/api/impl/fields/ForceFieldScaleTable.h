@@ -4,7 +4,7 @@
 
 namespace ph {
 
-/// How strongly each variety of field acts on each force-field material. What was never set is 1.
+/// How strongly each variety of field acts on each force-field material. A scale that was never set is 1.
 class ForceFieldScaleTable {
 public:
     /// The lowest free numbers from 1 upward; 0 when all are taken.

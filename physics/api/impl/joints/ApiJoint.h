@@ -62,7 +62,7 @@ protected:
     /// The same, also for a descriptor that is not valid or names actors of another scene.
     bool refusesDesc(const char* classWord, const PhJointDesc& desc) const;
 
-    /// Takes what the core joint does not keep, and wakes the actors.
+    /// Takes the settings that the core joint does not keep, and wakes the actors.
     void initFromDesc(const PhJointDesc& desc);
     void saveCommonToDesc(PhJointDesc& desc) const;
     void wakeActors() const;

@@ -79,7 +79,7 @@ void ApiScene::stepCoreScenes() {
                       [this] { forceFields.executeAnew(*core); });
     forceFields.refreshBounds();
     forceFields.execute(*core);
-    // What follows leaves the main scene alone, so its results can be fetched meanwhile.
+    // The rest of the step leaves the main scene alone, so its results can be fetched meanwhile.
     if (compartmentsAreStepping) rigidBodiesFinished.set();
 
     hardware->runStep();

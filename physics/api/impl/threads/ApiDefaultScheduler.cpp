@@ -150,7 +150,7 @@ void ApiDefaultScheduler::add(Queue& queue, PhTask& task) {
 }
 
 void ApiDefaultScheduler::drain(Queue& queue) {
-    // Also from a closed queue: whoever waits for a task must not wait for ever.
+    // Also from a closed queue: a thread that waits for a task must not wait for ever.
     Lock lock = acquire();
     if (queue.waiters++ == 0) queue.waitStart = Clock::now();
     while (queue.waiting != 0 || queue.running != 0) {

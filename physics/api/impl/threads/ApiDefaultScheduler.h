@@ -17,7 +17,7 @@ class ApiInternalThread;
 /// that poll it, and on the thread that waits for them.
 ///
 /// To wake a thread takes as long as to solve a stack of boxes. So the workers sleep through steps with little work,
-/// and within the others whoever runs out of tasks looks out for the next ones for a moment before it sleeps.
+/// and within the others a worker that runs out of tasks looks out for the next ones for a moment before it sleeps.
 ///
 /// Where other programs keep the processors busy, a worker may lose its own in the middle of a task, and all wait for
 /// it. So now and then a step is a trial: if it takes longer than its tasks, the workers sleep through the next ones.
@@ -26,7 +26,7 @@ public:
     ApiDefaultScheduler(uint32_t workerCount, uint32_t backgroundWorkerCount);
     ~ApiDefaultScheduler() override;
 
-    /// Wakes nobody. Whoever takes a task, as the one who waits for it does, may wake the next to take one.
+    /// Wakes no thread. A thread that takes a task, as the one that waits for it does, may wake the next to take one.
     void addTask(PhTask& task) override { add(stepTasks, task); }
     void addBackgroundTask(PhTask& task) override;
     void waitTasksComplete() override { drain(stepTasks); }
@@ -63,7 +63,7 @@ private:
         std::condition_variable changed;
         std::condition_variable idle;
 
-        // Changed under the lock, and read without it by those who look out.
+        // Changed under the lock, and read without it by threads that look out.
         std::atomic<size_t> waiting = 0;
         std::atomic<uint32_t> running = 0;
         std::atomic<bool> open = false;  ///< Whether pollers may take from it.
