@@ -183,7 +183,7 @@ TEST_F(Putting, LeavesWhatIsOnAFloorOnItWhateverChanges) {
     }
 }
 
-TEST_F(Putting, ThrowsNothingOutOfAnotherBodyAndLeavesACoinBelowATableTop) {
+TEST_F(Putting, ThrowsNothingOutOfWhatItIsPutIntoOrMadeIn) {
     PhActor& crate = addBody({0, kRestHeight, 0}, kUnitBox);
     PhActor& other = addBody({3, kRestHeight, 0}, kUnitBox);
     run(20);
@@ -195,6 +195,15 @@ TEST_F(Putting, ThrowsNothingOutOfAnotherBodyAndLeavesACoinBelowATableTop) {
     }
     EXPECT_GT(distance(crate.getGlobalPosition(), other.getGlobalPosition()), 0.85f);
 
+    // Nor does what is made within something.
+    addStatic({6, 1, 0}, kUnitBox);
+    PhActor& made = addBody({6, 1.7f, 0}, kUnitBox);
+    made.setCMassOffsetLocalPosition({0, -0.3f, 0});
+    run(1);
+    EXPECT_NEAR(made.getGlobalPosition().y, 1.7f, 1.5f * kDt);
+}
+
+TEST_F(Putting, LeavesACoinBelowATableTop) {
     MemoryStream cooked = cookTriangles(boxMesh({1, 0.01f, 1}));
     const PhTriangleMeshShapeDesc top(sdk.createTriangleMesh(cooked));
     addStatic({10, 1, 0}, top);
