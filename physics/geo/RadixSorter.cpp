@@ -49,15 +49,14 @@ std::span<const uint32_t> GeoRadixSorter::sortKeys(std::span<const Key> keys) {
         return ranks;
     }
 
-    std::array<Histogram, kPasses> histograms{};
-    for (const Key key : keys) {
-        for (int pass = 0; pass < kPasses; ++pass) ++histograms[pass][digitOf(key, pass)];
-    }
+    uint32_t differences = 0;
+    for (const Key key : keys) differences |= orderedBits(key) ^ orderedBits(keys[0]);
     for (int pass = 0; pass < kPasses; ++pass) {
-        Histogram& nextSlot = histograms[pass];
-        const bool allShareDigit = nextSlot[digitOf(keys[0], pass)] == keys.size();
+        const bool allShareDigit = static_cast<uint8_t>(differences >> (8 * pass)) == 0;
         if (allShareDigit) continue;
 
+        Histogram nextSlot{};
+        for (const Key key : keys) ++nextSlot[digitOf(key, pass)];
         std::exclusive_scan(nextSlot.begin(), nextSlot.end(), nextSlot.begin(), 0u);
         for (const uint32_t index : ranks) spareRanks[nextSlot[digitOf(keys[index], pass)]++] = index;
         ranks.swap(spareRanks);
