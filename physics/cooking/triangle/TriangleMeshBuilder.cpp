@@ -109,10 +109,13 @@ bool TriangleMeshBuilder::importCleaned(const TriangleMeshCookDesc& desc) {
 
 void TriangleMeshBuilder::measure(const TriangleMeshCookDesc& desc) {
     measures = measureVertices(vertices);
-    // An open mesh encloses no volume, so the box of its bounds stands in.
     std::optional<MeshMass> mass;
-    if (const std::optional<SurfaceMass> solid = measureMass(vertices, triangles))
-        mass = isOpen(vertices, triangles) ? massOfBox(measures.bounds) : solid->properties;
+    if (isOpen(vertices, triangles)) {
+        // It encloses no volume, so the box of its bounds stands in.
+        mass = massOfBox(measures.bounds);
+    } else if (const std::optional<SurfaceMass> solid = measureMass(vertices, triangles)) {
+        mass = solid->properties;
+    }
     const float diagonal = distance(measures.bounds.min, measures.bounds.max);
     const float leastVolume = kLeastVolume * diagonal * diagonal * diagonal;
     if (mass && mass->mass > leastVolume && mass->inertia.isFinite()) measures.mass = mass;

@@ -13,7 +13,7 @@ VectorD widen(const PhVec3& v) {
 struct VolumeIntegrals {
     double volume = 0;
     VectorD first{};
-    TensorD second{};
+    TensorD second{};  ///< Only on and above the diagonal.
 
     /// Adds the signed tetrahedron between the origin and a face. What lies outside the solid cancels out.
     void addFace(const PhTriangle& face) {
@@ -27,7 +27,7 @@ struct VolumeIntegrals {
         volume += share;
         for (int i = 0; i < 3; ++i) {
             first[i] += share * sum[i] / 4;
-            for (int j = 0; j < 3; ++j) {
+            for (int j = i; j < 3; ++j) {
                 second[i][j] += share * (a[i] * a[j] + b[i] * b[j] + c[i] * c[j] + sum[i] * sum[j]) / 20;
             }
         }
@@ -96,14 +96,18 @@ PhMassRecord PhMeshMassProperties(const PhSimpleTriangleMesh& mesh, float densit
     for (uint32_t i = 0; i < mesh.numTriangles; ++i) integrals.addFace(mesh.getTriangle(i));
 
     PhMassRecord record;
-    TensorD secondAboutCenter = integrals.second;
+    TensorD& second = integrals.second;
+    second[1][0] = second[0][1];
+    second[2][0] = second[0][2];
+    second[2][1] = second[1][2];
+    TensorD secondAboutCenter = second;
     for (int i = 0; i < 3 && integrals.volume != 0; ++i) {
         const double center = integrals.first[i] / integrals.volume;
         record.centerOfMass[i] = static_cast<float>(center);
         for (int j = 0; j < 3; ++j) secondAboutCenter[i][j] -= center * integrals.first[j];
     }
     record.mass = density * integrals.volume;
-    record.inertiaAboutOrigin = inertiaFromSecondMoments(integrals.second, density);
+    record.inertiaAboutOrigin = inertiaFromSecondMoments(second, density);
     record.inertiaAboutCenter = inertiaFromSecondMoments(secondAboutCenter, density);
     return record;
 }
