@@ -53,7 +53,7 @@ std::optional<IndexedMesh> IncrementalHull::compute(GeoScratch<PhVec3> points, u
 }
 
 IncrementalHull::IncrementalHull(std::span<const PhVec3> cloud)
-    : points(cloud.begin(), cloud.end()), isVertex(cloud.size()) {
+    : points(cloud.begin(), cloud.end()), heights(cloud.size()), isVertex(cloud.size()) {
     const PhBounds3 bounds = PhPointsAABB(cloud);
     for (PhVec3& point : points) point -= bounds.center();
     epsilon = distance(bounds.min, bounds.max) * kEpsilonPerDiagonal;
@@ -61,14 +61,22 @@ IncrementalHull::IncrementalHull(std::span<const PhVec3> cloud)
 }
 
 /// When a whole face or edge of the cloud lies farthest along the unit direction, this is one of its corners.
-uint32_t IncrementalHull::findExtreme(const PhVec3& direction) const {
-    const PhVec3 top = points[indexOfLargest(points, [&](const PhVec3& point) { return dot(point, direction); })];
-    const float level = dot(top, direction) - epsilon * kPlaneTolerance;
-    return indexOfLargest(
-        points, [&](const PhVec3& point) { return dot(point, direction) >= level ? distanceSquared(point, top) : -1; });
+uint32_t IncrementalHull::findExtreme(const PhVec3& direction) {
+    std::ranges::transform(points, heights.begin(), [&](const PhVec3& point) { return dot(point, direction); });
+    const auto highest = std::ranges::max_element(heights);
+    const PhVec3& top = points[highest - heights.begin()];
+    const float level = *highest - epsilon * kPlaneTolerance;
+    uint32_t extreme = 0;
+    float farthest = -1;
+    for (uint32_t index = 0; index < points.size(); ++index) {
+        if (heights[index] < level || distanceSquared(points[index], top) <= farthest) continue;
+        farthest = distanceSquared(points[index], top);
+        extreme = index;
+    }
+    return extreme;
 }
 
-IncrementalHull::Simplex IncrementalHull::findSimplex() const {
+IncrementalHull::Simplex IncrementalHull::findSimplex() {
     const uint32_t first = findExtreme(kFirstDirection.unit());
     const PhVec3 origin = points[first];
     const uint32_t second = indexOfLargest(points, [&](const PhVec3& point) { return distanceSquared(point, origin); });

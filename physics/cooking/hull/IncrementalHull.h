@@ -34,8 +34,8 @@ private:
 
     explicit IncrementalHull(std::span<const PhVec3> cloud);
 
-    uint32_t findExtreme(const PhVec3& direction) const;
-    Simplex findSimplex() const;
+    uint32_t findExtreme(const PhVec3& direction);
+    Simplex findSimplex();
     void spread(GeoScratch<PhVec3>& cloud, const Simplex& flat) const;
 
     bool grow(const Simplex& simplex, uint32_t vertexLimit);
@@ -50,6 +50,7 @@ private:
     uint32_t& neighbourAcross(uint32_t face, uint32_t a, uint32_t b);
 
     GeoScratch<PhVec3> points;  ///< Around the origin, where floats are finest.
+    GeoScratch<float> heights;  ///< Of the points, in the direction that was searched last.
     GeoScratch<bool> isVertex;
     GeoScratch<Face> faces;
     PhVec3 inside;
