@@ -19,15 +19,11 @@ add_library(standard_headers OBJECT EXCLUDE_FROM_ALL ${PROJECT_BINARY_DIR}/stand
 target_precompile_headers(standard_headers PRIVATE <algorithm> <array> <bit> <cmath> <functional> <map> <memory>
                                                    <optional> <span> <string> <vector>)
 
-# Some editors put one beside each file with unsaved changes.
-set(VEXIL_HIDDEN_FILES "/[.][^/]*$")
-
 # Sets `out` to the given sources or, without any, to every .cpp file in and below the current folder.
 function(vexil_sources out)
     set(sources ${ARGN})
     if(NOT sources)
-        file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
-        list(FILTER sources EXCLUDE REGEX ${VEXIL_HIDDEN_FILES})
+        vexil_find_files(sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
     endif()
     set(${out} ${sources} PARENT_SCOPE)
 endfunction()

@@ -2,13 +2,12 @@
 # Builds notice every change of their sources, even one that brings an older date.
 set -euo pipefail
 root=$(realpath "$(dirname "$0")/../..")
-folder=$(mktemp -d)
+folder=$(mktemp -d --tmpdir .games.XXXXXX)
 trap 'rm -rf "$folder"' EXIT
 cd "$folder"
 cat >CMakeLists.txt <<END
 cmake_minimum_required(VERSION 3.25)
 project(Game LANGUAGES NONE)
-set(VEXIL_HIDDEN_FILES "/[.][^/]*$")
 include("$root/cmake/DatedSources.cmake")
 vexil_dated_sources(sources game "$folder/game/*")
 add_custom_command(OUTPUT data COMMAND sh -c "cat ../game/levels/* >../built && touch data" DEPENDS \${sources} VERBATIM)
@@ -29,7 +28,8 @@ echo first >game/levels/1.yaml
 expect first "the first build"
 cp -r game backup
 touch game/levels/.1.yaml.swp
-expect "" "no change but of a hidden file"
+cp -r game/levels game/.history
+expect "" "no change but of hidden files"
 echo changed >game/levels/1.yaml
 expect changed "a change"
 rm -r game

@@ -1,0 +1,18 @@
+# vexil_find_files(<out> <option of file(GLOB_RECURSE)>... <folder>/<pattern>...)
+# Sets `out` to the files that match a pattern, in its folder and below. It leaves out what is hidden there: editors keep
+# unsaved changes and old versions in such files and folders.
+function(vexil_find_files out)
+    set(options ${ARGN})
+    list(FILTER options EXCLUDE REGEX /)
+    set(patterns ${ARGN})
+    list(FILTER patterns INCLUDE REGEX /)
+    set(found)
+    foreach(pattern IN LISTS patterns)
+        cmake_path(GET pattern PARENT_PATH folder)
+        file(GLOB_RECURSE files ${options} RELATIVE ${folder} ${pattern})
+        list(FILTER files EXCLUDE REGEX "(^|/)[.]")
+        list(TRANSFORM files PREPEND ${folder}/)
+        list(APPEND found ${files})
+    endforeach()
+    set(${out} ${found} PARENT_SCOPE)
+endfunction()
