@@ -47,6 +47,10 @@ std::string ReadSource(const std::string& file) {
     return text;
 }
 
+std::string DescribePlace(const std::string& file, const std::string& svg, std::string::const_iterator position) {
+    return file + ":" + std::to_string(1 + std::count(svg.begin(), position, '\n'));
+}
+
 /// Finds an attribute, whose value is the first or the second group.
 std::regex AttributePattern(const std::string& name) {
     return std::regex("\\s" + name + R"re(\s*=\s*(?:"([^"]*)"|'([^']*)'))re");
@@ -68,13 +72,19 @@ std::vector<Symbol> FindSymbols(const std::string& svg, int sharpness, const std
         const std::string id = ReadAttribute(match->str(), idPattern);
         std::string box = ReadAttribute(match->str(), boxPattern);
         std::ranges::replace(box, ',', ' ');
-        float left, top, width, height;
-        if (id.empty() || std::sscanf(box.c_str(), "%f %f %f %f", &left, &top, &width, &height) != 4) continue;
+        if (id.empty() || box.empty()) continue;
 
+        const auto refuse = [&, start = match->prefix().second](const std::string& fault) {
+            throw SourceError(DescribePlace(file, svg, start) + ": " + fault);
+        };
+        float left, top, width, height;
+        char rest;
+        if (std::sscanf(box.c_str(), "%f %f %f %f %c", &left, &top, &width, &height, &rest) != 4)
+            refuse("the viewBox of '" + id + "' needs four numbers");
         const auto [shorter, longer] = std::minmax({RoundToInt(width), RoundToInt(height)});
         const int longest = kLongestSide / sharpness;
         if (shorter < 1 || longer > longest)
-            throw SourceError(Format("%s: the sides of '%s' must be from 1 to %d", file.c_str(), id.c_str(), longest));
+            refuse(Format("the sides of '%s' must be from 1 to %d", id.c_str(), longest));
         symbols.push_back({id, RoundToInt(width) * sharpness, RoundToInt(height) * sharpness});
     }
     return symbols;
@@ -84,10 +94,6 @@ int FindSharpness(const std::string& svg) {
     static const std::regex pattern(R"re(\sdata-sharpness=["']([1-9])["'])re");
     std::smatch match;
     return std::regex_search(svg, match, pattern) ? StringToInt(match[1]) : 1;
-}
-
-std::string DescribePlace(const std::string& file, const std::string& svg, std::string::const_iterator position) {
-    return file + ":" + std::to_string(1 + std::count(svg.begin(), position, '\n'));
 }
 
 /// The ids that a file defines, itself or in the files that it includes. As the renderer does, it seeks these in and

@@ -256,6 +256,7 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         const ClassID id = FindConcreteClass(className, ClassID::kComponent);
         const auto scripts = m_Assets.Find(className, "MonoScript");
         if (id != ClassID::kUndefined) {
+            if (!scripts.empty()) fields.Fail("'" + className + "' is a component, so rename the script of that name");
             component = &object.AddComponent(key, id);
             if (component->IsA("Collider")) TakeModelLater(object, *component);
             if (component->IsA("NetworkView")) {

@@ -304,6 +304,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {Lamp: {name: Bob}}", "Main.yaml:4: 'Lamp' has no field 'name' of its own"},
         {"A: {Gadget: }", "Main.yaml:4: 'Gadget' is no key, component or script"},
         {"A: {Manual: }", "Main.yaml:4: 'Manual' is a ScriptableObject, which is no component"},
+        {"A: {LineRenderer: }", "Main.yaml:4: 'LineRenderer' is a component, so rename the script of that name"},
         {"A: {Beacon: , BoxCollider: }", "Main.yaml:4: 'Beacon' requires the component 'Lamp' beside it"},
         {"A: {Beacon: , Lamp: }", "Main.yaml:4: 'Beacon' requires the component 'Collider' beside it"},
         {"A: {HingeJoint: , BoxCollider: }", "Main.yaml:4: 'HingeJoint' requires the component 'Rigidbody' beside it"},

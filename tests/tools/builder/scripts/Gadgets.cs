@@ -84,6 +84,11 @@ public class Beacon : Gadget
 {
 }
 
+/// Bears the name of a component.
+public class LineRenderer : MonoBehaviour
+{
+}
+
 /// Asks the engine before there is a game.
 public class Eager : Gadget
 {
