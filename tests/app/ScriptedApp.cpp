@@ -19,8 +19,9 @@ ScriptedBundle::ScriptedBundle(int orientationSetting)
               {"VexilEngine.Testing.dll", "Assembly-CSharp-firstpass.dll", "app_test_scripts.dll"});
           author.managers[kMonoManagerIndex] = &scripts;
       }) {
-    WriteFileAtomically(bundle.GetDataFolder() + "/keymap.txt", R"(
-        stick W A S D 70 60 40
+    WriteFileAtomically(bundle.GetDataFolder() + "/keymap.txt",
+                        "\uFEFF"
+                        R"(stick W A S D 70 60 40
         tap Left_Shift 240 30
         follow Mouse_Right 1000 20)");
     WriteFileAtomically(bundle.GetDataFolder() + "/social.txt", R"(
