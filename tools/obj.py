@@ -11,9 +11,13 @@ import sys
 COLOURS = "its colours (Lit)"
 
 
-def read(path):
-    """Each line as its first word and the rest."""
-    return [(line.strip().split(None, 1) + ["", ""])[:2] for line in path.read_text(errors="replace").splitlines()]
+def read(path, take):
+    """Hands over the first word of each line, and the rest."""
+    for number, line in enumerate(path.read_text(errors="replace").splitlines(), 1):
+        try:
+            take(*(line.strip().split(None, 1) + ["", ""])[:2])
+        except (ValueError, IndexError, TypeError):
+            sys.exit(f"{path}:{number}: cannot take '{line.strip()}'")
 
 
 def hex_colour(parts, power=1):
@@ -26,7 +30,9 @@ class Materials:
 
     def load(self, path):
         power, name = 1, ""
-        for key, value in read(path):
+
+        def take(key, value):
+            nonlocal power, name
             if key == "#" and "Blender" in value:
                 power = 0.45  # It writes colours darker than it shows them.
             elif key == "newmtl":
@@ -37,6 +43,8 @@ class Materials:
                 self.pictures.setdefault(name, "glass")
             elif key == "map_Kd":
                 self.pictures[name] = value
+
+        read(path, take)
 
 
 def find_normal(places):
@@ -52,7 +60,9 @@ def convert(path):
     points = {"v": [0], "vt": [(0, 0)], "vn": [None]}  # Places, places in the picture, and normals. They count from 1.
     materials, material = Materials(), ""
     corners, parts = {}, {}
-    for word, rest in read(path):
+
+    def take(word, rest):
+        nonlocal material
         if word in points:
             x, y, *z = [float(number) for number in rest.split()]
             at = (-x, y, *z[:1])  # In the game, x is to the right.
@@ -72,6 +82,8 @@ def convert(path):
             part = parts.setdefault(materials.pictures.get(material, COLOURS), [])
             for i in range(2, len(face)):
                 part.extend([face[0], face[i], face[i - 1]])
+
+    read(path, take)
     return corners, parts
 
 
@@ -93,6 +105,8 @@ def main():
     if len(sys.argv) != 3:
         sys.exit(__doc__)
     path, content = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2]) / "content"
+    if not path.is_file():
+        sys.exit(f"there is no file {path}")
     if not content.is_dir():
         sys.exit(f"{sys.argv[2]} is no game: it has no folder content")
     corners, parts = convert(path)

@@ -26,3 +26,7 @@ python3 "$root/tools/obj.py" "$folder/Flag.obj" "$folder" | grep -xF 'Flag needs
 echo 'levels: [levels/First.yaml]' >"$folder/content/project.yaml"
 echo 'objects: {Flag: {model: Flag, material: [Lit, Lit], MeshCollider: ~}}' >"$folder/content/levels/First.yaml"
 "$builder" "$folder/content" "$root/resources" "$assemblies" "$folder/data"
+
+echo 'f 1 2 9' >>"$folder/Flag.obj"
+! python3 "$root/tools/obj.py" "$folder/Flag.obj" "$folder" 2>"$folder/fault"
+grep -xF "$folder/Flag.obj:13: cannot take 'f 1 2 9'" "$folder/fault"
