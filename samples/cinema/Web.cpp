@@ -1,6 +1,7 @@
 // Gets texts from the web.
 
 #include "app/services/iPhoneWWW.h"
+#include "base/text/Unicode.h"
 #include "engine/scripting/bindings/GameCalls.h"
 
 namespace vexil {
@@ -20,7 +21,11 @@ std::string TakeText(MonoObject* download) {
     gDownloads.erase(found);
     if (!text->GetError().empty()) throw std::runtime_error(text->GetError());
     if (text->GetStatus() >= 400) throw std::runtime_error("The server does not have this text");
-    return {text->GetData().begin(), text->GetData().end()};
+    std::string letters(text->GetData().begin(), text->GetData().end());
+    std::u16string units;
+    ConvertUTF8toUTF16(letters, units);
+    if (ConvertUTF16toUTF8(units) != letters) throw std::runtime_error("This text is not UTF-8");
+    return letters;
 }
 
 const GameCalls kWebCalls("Web", [](InternalCalls& calls) {

@@ -8,7 +8,7 @@ public static class Web
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern WWW Fetch(string address);
 
-    // Throws if there is no such text, or no network.
+    // Throws if there is no such text or no network, or if the text is not UTF-8.
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern string Take(WWW download);
 }
