@@ -141,6 +141,14 @@ void GeoMeshBuilder2::separateFlatFaces() {
 }
 
 void GeoMeshBuilder2::mergeCorners() {
+    if (values[kTexCoord].empty() && values[kColor].empty()) {
+        // There is one corner to a position.
+        for (Face& face : faces) face.corners = positionsOf(face);
+        corners.clear();
+        for (uint32_t position = 0; position < values[kPosition].size(); ++position)
+            corners.push_back({position, kNone, kNone});
+        return;
+    }
     auto reduced = VertexReducer<Corner>::reduce(corners);
     for (Face& face : faces) {
         for (uint32_t& corner : face.corners) corner = reduced.remap[corner];
