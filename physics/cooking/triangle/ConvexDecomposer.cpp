@@ -30,10 +30,10 @@ public:
     /// Looks only at the entries from number `first` on.
     std::optional<uint32_t> findLatest(const PhVec3& normal, uint32_t first) const {
         const float leastAlignment = std::cos(kFlatAngle);
+        const int cell = cellOf(normal);
         uint32_t found = first;
         for (const int offset : kNeighbourhood) {
-            for (uint32_t next = latestInCell[cellOf(normal) + offset]; next > found;
-                 next = entries[next - 1].previous) {
+            for (uint32_t next = latestInCell[cell + offset]; next > found; next = entries[next - 1].previous) {
                 if (dot(entries[next - 1].normal, normal) > leastAlignment) found = next;
             }
         }
