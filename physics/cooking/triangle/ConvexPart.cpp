@@ -18,17 +18,21 @@ constexpr float kSafeHeight = 0.9f;
 }  // namespace
 
 float ConvexPart::Patch::mostInFrontOf(const PhPlane& plane) const {
-    return plane.distance(box.center) + box.radiusAlong(plane.normal);
+    return plane.distance(center) + dot3(absolute(toLocal(plane.normal)), extents);
 }
 
 float ConvexPart::Patch::mostBehind(const PhVec3& point) const {
-    const PhVec3 offset = box.toLocal(point);
-    return centerHeight + dot(normals.center(), offset) + dot(normals.extents(), absolute(offset));
+    const Float4 offset = toLocal(point - center);
+    return centerHeight + sum3(meanNormal * offset + normalSpread * absolute(offset));
 }
 
 ConvexPart::ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices,
                        std::span<const PhPlane> trianglePlanes, GeoScratch<uint32_t> surfaces)
-    : triangles(meshTriangles), vertices(meshVertices), planes(trianglePlanes), surfaceOfTriangle(std::move(surfaces)) {
+    : triangles(meshTriangles),
+      vertices(meshVertices),
+      planes(trianglePlanes),
+      surfaceOfTriangle(std::move(surfaces)),
+      partOfVertex(vertices.size()) {
     const PhBounds3 bounds = PhPointsAABB(vertices);
     tolerance = kTolerance * distance(bounds.min, bounds.max);
 }
@@ -36,7 +40,8 @@ ConvexPart::ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span
 void ConvexPart::start(uint32_t seed) {
     ++part;
     members.assign({seed});
-    memberVertices.assign(triangles[seed].begin(), triangles[seed].end());
+    memberVertices.clear();
+    for (const uint32_t vertex : triangles[seed]) addVertex(vertex);
 }
 
 bool ConvexPart::tryAdd(uint32_t triangle, uint32_t apex) {
@@ -44,7 +49,7 @@ bool ConvexPart::tryAdd(uint32_t triangle, uint32_t apex) {
     if (large ? conflictsInTree(0, triangle, apex) : conflictsWithMembers(triangle, apex)) return false;
 
     members.push_back(triangle);
-    memberVertices.push_back(apex);
+    if (!hasVertex(apex)) addVertex(apex);
     if (large) {
         enterInTree(triangle);
     } else if (members.size() == kLargePart) {
@@ -54,13 +59,19 @@ bool ConvexPart::tryAdd(uint32_t triangle, uint32_t apex) {
     return true;
 }
 
+void ConvexPart::addVertex(uint32_t vertex) {
+    partOfVertex[vertex] = part;
+    memberVertices.push_back(vertex);
+}
+
 bool ConvexPart::liesInFront(uint32_t vertex, uint32_t triangle) const {
     return planes[triangle].distance(vertices[vertex]) > tolerance &&
            std::ranges::count(triangles[triangle], vertex) == 0;
 }
 
 bool ConvexPart::conflictsWithMembers(uint32_t triangle, uint32_t apex) const {
-    return std::ranges::any_of(members, [&](uint32_t member) { return liesInFront(apex, member); }) ||
+    return (!hasVertex(apex) &&
+            std::ranges::any_of(members, [&](uint32_t member) { return liesInFront(apex, member); })) ||
            std::ranges::any_of(memberVertices, [&](uint32_t vertex) { return liesInFront(vertex, triangle); });
 }
 
@@ -68,8 +79,10 @@ bool ConvexPart::conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex
     const Patch& patch = patches[node];
     if (patch.part != part) return false;
     const float safeHeight = kSafeHeight * tolerance;
-    if (patch.mostBehind(vertices[apex]) <= safeHeight && patch.mostInFrontOf(planes[triangle]) <= safeHeight)
+    if ((hasVertex(apex) || patch.mostBehind(vertices[apex]) <= safeHeight) &&
+        patch.mostInFrontOf(planes[triangle]) <= safeHeight) {
         return false;
+    }
 
     const Spatial::AABBTree::Node& entry = tree.GetNodes()[node];
     if (!entry.IsLeaf()) {
@@ -78,8 +91,8 @@ bool ConvexPart::conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex
     }
     const auto inFrontOfNewcomer = [&](uint32_t vertex) { return liesInFront(vertex, triangle); };
     return std::ranges::any_of(tree.GetPrimitives(entry), [&](uint32_t other) {
-        return partOfTriangle[other] == part &&
-               (liesInFront(apex, other) || std::ranges::any_of(triangles[other], inFrontOfNewcomer));
+        return partOfTriangle[other] == part && ((!hasVertex(apex) && liesInFront(apex, other)) ||
+                                                 std::ranges::any_of(triangles[other], inFrontOfNewcomer));
     });
 }
 
@@ -103,6 +116,7 @@ void ConvexPart::buildTree() {
 
     partOfTriangle.resize(triangles.size());
     leafOfTriangle.resize(triangles.size());
+    patches.reserve(tree.GetNodes().size());
     for (const Spatial::AABBTree::Node& node : tree.GetNodes()) {
         if (node.IsLeaf()) {
             for (const uint32_t triangle : tree.GetPrimitives(node))
@@ -133,11 +147,16 @@ ConvexPart::Patch ConvexPart::boundPatch(std::span<const uint32_t> covered) cons
         for (const uint32_t vertex : triangles[triangle]) corners.include(frame.inverseTransform(vertices[vertex]));
     }
 
-    Patch patch{PhBox::fromBounds(corners).transformed(frame)};
+    Patch patch{.center = frame.transform(corners.center()),
+                .toFrame = {toFloat4(frame.M.rows[0]), toFloat4(frame.M.rows[1]), toFloat4(frame.M.rows[2])},
+                .extents = toFloat4(corners.extents())};
+    PhBounds3 normals;
     for (const uint32_t triangle : covered) {
-        patch.normals.include(frame.inverseRotate(planes[triangle].normal));
-        patch.centerHeight = std::max(patch.centerHeight, planes[triangle].distance(patch.box.center));
+        normals.include(frame.inverseRotate(planes[triangle].normal));
+        patch.centerHeight = std::max(patch.centerHeight, planes[triangle].distance(patch.center));
     }
+    patch.meanNormal = toFloat4(normals.center());
+    patch.normalSpread = toFloat4(normals.extents());
     return patch;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "physics/foundation/math/Float4.h"
 #include "physics/spatial/AABBTree.h"
 
 namespace ph {
@@ -25,14 +26,22 @@ private:
     /// Bounds the vertices and the normals of a node's triangles in a frame that lies along them: thin on a floor, and
     /// narrow on the long slivers of a pipe.
     struct Patch {
-        PhBox box;
-        PhBounds3 normals{};              ///< In the frame of the box.
-        float centerHeight = -kMaxFloat;  ///< The most that the box's centre lies in front of a triangle.
+        PhVec3 center;
+        std::array<Float4, 3> toFrame;  ///< What the world's axes are in the frame.
+        Float4 extents;
+        Float4 meanNormal;
+        Float4 normalSpread;
+        float centerHeight = -kMaxFloat;  ///< The most that the centre lies in front of a triangle.
         uint32_t part = 0;                ///< The latest part with a member among the triangles.
 
+        Float4 toLocal(const PhVec3& v) const { return toFrame[0] * v.x + toFrame[1] * v.y + toFrame[2] * v.z; }
         float mostInFrontOf(const PhPlane& plane) const;
         float mostBehind(const PhVec3& point) const;
     };
+
+    /// Such a vertex is behind the planes of all members, and need not be compared with them again.
+    bool hasVertex(uint32_t vertex) const { return partOfVertex[vertex] == part; }
+    void addVertex(uint32_t vertex);
 
     bool liesInFront(uint32_t vertex, uint32_t triangle) const;
     bool conflictsWithMembers(uint32_t triangle, uint32_t apex) const;
@@ -51,6 +60,7 @@ private:
     uint32_t part = 0;  ///< Counts from 1.
     GeoScratch<uint32_t> members;
     GeoScratch<uint32_t> memberVertices;
+    GeoScratch<uint32_t> partOfVertex;  ///< The latest that it is in.
 
     // Empty until a part grows large.
     Spatial::AABBTree tree;
