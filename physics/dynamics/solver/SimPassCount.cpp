@@ -1,43 +1,66 @@
 #include "physics/dynamics/solver/SimPassCount.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include "physics/dynamics/bodies/SimBodyAtom.h"
+#include "physics/dynamics/solver/rows/SimContactRow.h"
+#include "physics/dynamics/solver/rows/SimPatch.h"
 
 namespace ph {
 namespace {
 
-/// The smaller its bricks, the sooner does a wall give way to what the passes leave undone. Those of a metre need no
-/// more than usual. What joints hold is no brick, but a wall on which it leans still needs its passes.
-uint32_t countStackingPasses(const SimIslandShape& island) {
-    float fall = 0;
-    size_t bodyCount = 0;
-    for (const SimSolverBody& body : island.bodies) {
-        if (body.isJointed) continue;
-        fall += body.fallPerSize;
-        ++bodyCount;
-    }
-    if (bodyCount == 0) return 0;
-    const float meanFall = fall / static_cast<float>(bodyCount);
+/// What joints hold is none, but a wall on which it leans still needs its passes.
+bool isBrick(const SimSolverBody& body) {
+    return body.isMovable && !body.isJointed;
+}
 
-    constexpr float kHarmlessFall = 0.002f;
-    constexpr float kPassesPerFall = 2500;
-    constexpr size_t kMostPasses = 32;
-    constexpr size_t kPassesPerBody = 4;
-    const auto most = static_cast<float>(std::min(kMostPasses, kPassesPerBody * bodyCount));
-    return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFall - kHarmlessFall) * kPassesPerFall)));
+/// Whether one of the two bodies bears the other, and does not only stand beside it.
+bool isBearing(const SimRun& run) {
+    constexpr float kLeastShare = 0.2f;  // Of the weight along the normal.
+    const PhVec3 normal = toVec3(run.kind == SimRowKind::kPatch ? static_cast<const SimPatch&>(run).normal
+                                                                : static_cast<const SimContactRow&>(run).normal);
+    const SimSolverSide& side = isBrick(*run.pair.side0.body) ? run.pair.side0 : run.pair.side1;
+    const PhVec3& weight = side.atom->acceleration.linear;
+    return square(dot(normal, weight)) > square(kLeastShare) * weight.lengthSquared();
 }
 
 /// What sways in a pile has to pass from row to row, down and up again. With fewer passes, a tower that was built
-/// carelessly never comes to rest, and a high wall bends until it falls. The more others each crate rests on, the fewer
-/// it takes.
+/// carelessly never comes to rest, and a high wall bends until it falls. The more others each brick rests on, the fewer
+/// it takes; and the smaller the bricks, the more, as these fall farther for their size in a step.
 uint32_t countPilePasses(const SimIslandShape& island) {
-    constexpr float kPassesPerRow = 2;
+    constexpr float kPassesPerRow = 29;
     constexpr float kMostPasses = 32;
-    if (!island.isLoosePile || island.isHeap()) return 0;
-    // A tower has one contact for each crate. A wall has two, but for one crate in each row.
-    const size_t bodyCount = island.countMovable();
-    const auto rowCount = static_cast<float>(2 * bodyCount - island.runCount);
-    const float bearers = static_cast<float>(island.runCount) / static_cast<float>(bodyCount);
-    return static_cast<uint32_t>(std::min(kMostPasses, kPassesPerRow * rowCount / (bearers * bearers)));
+    if (island.bodies.size() < 2) return 0;
+    float fall = 0;
+    float brickCount = 0;
+    for (const SimSolverBody& body : island.bodies) {
+        if (!isBrick(body)) continue;
+        fall += body.fallPerSize;
+        ++brickCount;
+    }
+
+    float bearerCount = 0;
+    float groundCount = 0;
+    const SimSolverPair* last = nullptr;
+    for (size_t offset = island.firstRun; offset < island.runs.size();) {
+        const auto& run = island.runs.at<SimRun>(offset);
+        offset += run.size;
+        if (run.kind != SimRowKind::kPatch && run.kind != SimRowKind::kContact) continue;
+        // Two bodies may touch in several points or patches.
+        const auto& [side0, side1, threshold] = run.pair;
+        const bool isCounted = last && last->side0.body == side0.body && last->side1.body == side1.body;
+        const int bricks = isBrick(*side0.body) + isBrick(*side1.body);
+        if (isCounted || bricks == 0 || !isBearing(run)) continue;
+        last = &run.pair;
+        ++bearerCount;
+        groundCount += bricks == 1;
+    }
+    if (groundCount == 0) return 0;
+    const float rowsAbove = brickCount / groundCount - 1;
+    const float bearers = bearerCount / brickCount;
+    const float passes = kPassesPerRow * std::cbrt(fall / brickCount) * rowsAbove / (bearers * bearers);
+    return static_cast<uint32_t>(std::clamp(passes, 0.0f, kMostPasses));
 }
 
 /// In each pass, what is light takes up only as much of a load as it weighs itself. So it needs the more passes, the
@@ -72,13 +95,9 @@ uint32_t countStruckPasses(const SimIslandShape& island) {
 
 }  // namespace
 
-size_t SimIslandShape::countMovable() const {
-    return static_cast<size_t>(std::ranges::count_if(bodies, &SimSolverBody::isMovable));
-}
-
 uint32_t SimCountPasses(const SimIslandShape& island) {
-    return std::max({countStackingPasses(island), countPilePasses(island), countBurdenPasses(island),
-                     countFramePasses(island), countStruckPasses(island)});
+    return std::max(
+        {countPilePasses(island), countBurdenPasses(island), countFramePasses(island), countStruckPasses(island)});
 }
 
 }  // namespace ph

@@ -42,14 +42,14 @@ void noteBurden(const SimSolverSide& bearer, const SimSolverSide& load) {
     bearer.body->burden = std::max(bearer.body->burden, bearer.atom->inverseMass.mass / load.body->inverseMass.mass);
 }
 
-/// Only what is near feels that bodies are parted. In a heap, those that are as deep as they were are held so by their
-/// load, and do not part. Returns whether any do.
-bool reachOut(SimRowStream& runs, size_t start, bool isHeap) {
+/// Only what is near feels that bodies are parted. In a loose pile, those that are as deep as they were are held so by
+/// their load, and do not part. Returns whether any do.
+bool reachOut(SimRowStream& runs, size_t start, bool isLoosePile) {
     constexpr uint8_t kReach = 3;
     bool isAnyParting = false;
     for (size_t offset = start; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
-        if (!run.isDeep || (isHeap && run.isHeld)) continue;
+        if (!run.isDeep || (isLoosePile && run.isHeld)) continue;
         isAnyParting = true;
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) {
             if (side.body->isMovable) side.body->partingReach = kReach;
@@ -125,15 +125,17 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     for (size_t offset = islandStart; hasUnmovable && offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         pushers.add(runs.at<SimRun>(offset), world);
     }
+    const bool isLoosePile = island.hasContact && !hasJoint;
     const SimIslandShape shape{.bodies = std::span<const SimSolverBody>(bodies).subspan(firstBody),
+                               .runs = runs,
+                               .firstRun = islandStart,
                                .runCount = runCount,
                                .jointCount = jointCount,
-                               .isLoosePile = island.hasContact && !hasJoint,
                                .isStruckArm = island.hasArm && island.hasContact && !island.isDeep};
     iterationCount = std::max(iterationCount, SimCountPasses(shape));
-    const bool isParting = island.isDeep && reachOut(runs, islandStart, shape.isHeap());
+    const bool isParting = island.isDeep && reachOut(runs, islandStart, isLoosePile);
     // Joints have got rid of their corrections already.
-    const uint32_t calmPasses = shape.isLoosePile ? kSimSettlingPasses : 0;
+    const uint32_t calmPasses = isLoosePile ? kSimSettlingPasses : 0;
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
     if (!isParting && iterationCount > kCorrectingPasses) {
         iterationCount = std::max(iterationCount - calmPasses, kCorrectingPasses);

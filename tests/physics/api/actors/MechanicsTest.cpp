@@ -245,20 +245,32 @@ TEST_F(Mechanics, WhatLiesOnACatapultFliesOnWhenItsArmStops) {
     }
 }
 
-TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
+TEST_F(Mechanics, WallsPyramidsAndTowersStandAndFallAsleepWhetherTheirCratesTouchOrNot) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    const PhActor* wall = nullptr;
-    constexpr int kRows = 30;
-    for (int row = 0; row < kRows; ++row) {
-        for (int column = 0; column < kRows - row; ++column)
-            wall = &addBody({1.1f * column + 0.55f * row, 0.5f + row, 0}, kUnitBox, {.solverIterationCount = 8});
+    constexpr auto kWall = [](int row) { return 12 - row % 2; };
+    constexpr auto kPyramid = [](int row) { return 30 - row; };
+    constexpr auto kTower = [](int) { return 1; };
+    const std::tuple<const char*, int, int (*)(int)> piles[] = {
+        {"wall", 20, kWall}, {"pyramid", 30, kPyramid}, {"tower", 8, kTower}};
+    for (const auto& [what, rowCount, countCrates] : piles) {
+        for (const float spacing : {1.0f, 1.1f}) {
+            std::vector<std::pair<PhActor*, PhVec3>> crates;
+            for (int row = 0; row < rowCount; ++row) {
+                const int count = countCrates(row);
+                for (int i = 0; i < count; ++i) {
+                    const PhVec3 place((i - count / 2.0f) * spacing, 0.5f + row, 0);
+                    crates.emplace_back(&addBody(place, kUnitBox), place);
+                }
+            }
+            const auto isAsleep = [](const auto& crate) { return crate.first->isSleeping(); };
+            for (int step = 0; step < 1500 && !std::ranges::all_of(crates, isAsleep); ++step) run(1);
+            for (const auto& [crate, place] : crates) {
+                EXPECT_TRUE(crate->isSleeping()) << what << ' ' << spacing << place;
+                EXPECT_NEAR(crate->getGlobalPosition().x, place.x, 0.3f) << what << ' ' << spacing << place;
+                scene->releaseActor(*crate);
+            }
+        }
     }
-    const PhActor* tower = nullptr;
-    for (int row = 0; row < 8; ++row) tower = &addBody({0, 0.5f + row, 10}, kUnitBox);
-    run(400);
-    EXPECT_NEAR(wall->getGlobalPosition().y, 28, 0.1f);
-    EXPECT_NEAR(tower->getGlobalPosition().y, 7.1f, 0.05f);
-    for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
 }
 
 TEST_F(Mechanics, TowersOfTwentyCratesStandAndFallAsleepAtAnyRate) {
