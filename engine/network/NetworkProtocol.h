@@ -92,7 +92,7 @@ struct IncomingMessage {
     BitStream fields;
 };
 
-/// How long a frame may take packets in. Whoever sends faster than this player can follow must not hold it up for ever.
+/// How long a frame may take packets in. A peer that sends too fast to follow must not hold it up for ever.
 class ReceiveTime {
 public:
     bool IsLeft() const { return !net::HasElapsed(100, m_Start, net::GetTimeMS()); }

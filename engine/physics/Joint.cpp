@@ -110,7 +110,7 @@ void Joint::Refresh(float stepSeconds) {
         m_Hold = GetHold();
         m_Scales = holdsAsBefore ? m_Kept.scales : GetScales();
         FollowScales();
-        // Else what fell while the joint was away would be flung back.
+        // Else a body that fell while the joint was away would be flung back.
         constexpr float kMostWay = 0.05f;
         const bool hasComeApart = m_Joint && holdsAsBefore && GetGap() > m_Kept.gap + kMostWay;
         m_Kept = {};
@@ -180,7 +180,7 @@ bool Joint::FindBodies() {
 
     own->m_Joints.push_back(m_OwnBodyNode);
     if (connected) connected->m_Joints.push_back(m_ConnectedBodyNode);
-    // A connected body that was destroyed is not the world: what hung from it falls.
+    // A connected body that was destroyed is not the world: a body that hung from it falls.
     const bool hangsFromWorld = m_ConnectedBody.GetInstanceID() == 0;
     return own->m_Actor && (hangsFromWorld || (connected && connected->m_Actor));
 }

@@ -33,7 +33,7 @@ public:
 
     ~Joint() override;
 
-    /// Puts the anchor in the middle of the top of what the game object shows.
+    /// Puts the anchor in the middle of the top of the game object's renderer or mesh.
     void ResetWithContext() override;
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;
@@ -75,7 +75,7 @@ protected:
     /// Null while it is not in the scene.
     ph::PhJoint* GetPhysicsJoint() const { return m_Joint; }
 
-    /// What a force comes to over one step, which is what physics limits.
+    /// The impulse of a force over one step, which is what physics limits.
     static float ToImpulse(float force, float stepSeconds);
 
     /// Fills in what all kinds share. Both bodies are in the scene.
@@ -114,7 +114,7 @@ private:
 
     Hold GetHold() const { return {m_ConnectedBody, m_Anchor, m_Axis}; }
     OfBodies GetScales() const;
-    /// To be called when either body has changed its size. What grows as a whole keeps its shape.
+    /// To be called when either body has changed its size. A chain that grows as a whole keeps its shape.
     void FollowScales();
     /// How far apart the anchors of a joint in the scene are.
     float GetGap() const;

@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    // What does not move must not seem to by rounding.
+    // Rounding must not make a resting body seem to move.
     static Vector3f Between(const Vector3f& a, const Vector3f& b, float share) { return a + (b - a) * share; }
     static Quaternionf Between(const Quaternionf& a, const Quaternionf& b, float share) {
         return a == b ? a : Slerp(a, b, share);

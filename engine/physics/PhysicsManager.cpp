@@ -36,7 +36,7 @@ bool IsLayer(int layer) {
     return layer >= 0 && layer < kLayerCount;
 }
 
-/// Keeps scripts from deleting what the reports still have to name.
+/// Keeps scripts from deleting objects that the reports still have to name.
 class NoImmediateDestruction {
 public:
     NoImmediateDestruction() { SetDisableImmediateDestruction(true); }
@@ -160,7 +160,7 @@ void PhysicsManager::IgnoreCollision(Collider& a, Collider& b, bool ignore) {
 
 void PhysicsManager::ZeroTimeStep() {
     Simulate(0);
-    // Otherwise only a real step frees what is gone, and scripts may build for hours while the game is paused.
+    // Otherwise only a real step frees released objects, and scripts may build for hours while the game is paused.
     m_Scene->flushPending();
 }
 

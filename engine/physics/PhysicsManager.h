@@ -80,9 +80,9 @@ public:
     /// Holds for as long as both colliders exist, active or not.
     void IgnoreCollision(Collider& a, Collider& b, bool ignore);
 
-    // `direction` has length 1 and `distance` may be infinite. A ray does not hit a collider that it starts in.
-    // Of a character it meets the actor, which is a fifth smaller and a frame behind. So that shots hit his head, or
-    // him as he runs, give him a child with a trigger of his shape.
+    // `direction` has length 1 and `distance` may be infinite. A ray does not hit a collider that it starts in. Of a
+    // character it meets the actor, which is a fifth smaller and a frame behind. For shots to hit its head, or hit it
+    // as it runs, give it a child with a trigger of its shape.
     bool RaycastAny(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layerMask) override;
     bool RaycastSurface(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layerMask,
                         SurfaceHit& hit) override;
@@ -110,7 +110,7 @@ public:
 
     /// Takes over where scripts have put bodies and colliders, and the masses that follow from that.
     void ReadBodies();
-    /// For a static collider that got there: those that sleep would not notice.
+    /// For a static collider that got there: sleeping bodies would not notice.
     void WakeBodiesTouching(const ph::PhBounds3& bounds);
 
 private:

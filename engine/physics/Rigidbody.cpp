@@ -27,7 +27,7 @@ constexpr float kMaxMass = 1e9f;
 /// In rad/s, half a turn in a usual step: fast enough for every ball that rolls down a hill, which the library's own
 /// limit of 7 would brake.
 constexpr float kMaxAngularVelocity = 157;
-/// A marble that rolls at 2 m/s turns faster than that, and what is round may.
+/// For balls alone: a marble that rolls at 2 m/s turns faster than that.
 constexpr float kMaxBallAngularVelocity = 1000;
 constexpr int32_t kWholePose = kPositionChanged | kRotationChanged;
 
@@ -106,7 +106,7 @@ void Rigidbody::AwakeAfterLoad(AwakeMode mode) {
 void Rigidbody::Deactivate(DeactivateOperation operation) {
     m_IsBeingRemoved = operation == DeactivateOperation::kComponentRemoval;
     if (!m_Actor) return;
-    // What survives a level load moves on after it.
+    // A body that survives a level load moves on after it.
     if (operation == DeactivateOperation::kLevelLoad) {
         HoldMotion();
     } else {
@@ -191,8 +191,8 @@ void Rigidbody::HoldMotion() {
     m_HeldSpin = GetAngularVelocity();
 }
 
-// What is scaled to nothing must neither tumble about nor push what is in the same place, as all children of one parent
-// then are. With a size again, it goes on as it moved before. What is only flat, as in a 2D game, still has room.
+// A body scaled to nothing must neither tumble about nor push others in its place, as all children of one parent then
+// are. With a size again, it goes on as it moved before. One that is only flat, as in a 2D game, still has room.
 void Rigidbody::HoldInNothing() {
     constexpr float kNothing = 1e-4f;
     const Vector3f scale = Abs(GetTransform().GetLossyScale());
@@ -221,9 +221,9 @@ void Rigidbody::QueueRiders(const Transform& carrier) {
     }
 }
 
-// What a body carries and cannot push away would push it along for ever.
+// A dynamic body would be pushed along for ever by a kinematic one that it carries.
 void Rigidbody::LetCarrierBe(ph::PhActor& rider, const Transform* parent, PPtr<Rigidbody>& carrier) {
-    // Flags need shapes on both sides. Whoever gets some later comes here again.
+    // Flags need shapes on both sides. A body that gets some later comes here again.
     if (rider.getNbShapes() == 0) return;
     const auto setFlags = [&rider](Rigidbody* body, ph::PhContactPairFlags flags) {
         if (body && body->m_Actor && body->m_Actor->getNbShapes() != 0)
@@ -247,7 +247,7 @@ void Rigidbody::UpdateMass() {
     const auto shapes = m_Actor->getShapes();
     const bool isBall = shapes.size() == 1 && shapes[0]->getType() == ph::PhShapeType::kSphere;
     m_Actor->setMaxAngularVelocity(isBall ? kMaxBallAngularVelocity : kMaxAngularVelocity);
-    // What is held in nothing would be so easy to turn that it flings away what still hangs on it.
+    // A body held without a size would be so easy to turn that it flings away others that hang on it.
     const bool hasSize = !m_Actor->readBodyFlag(ph::PhBodyFlag::kFrozenPosition);
     if (hasSize && std::ranges::any_of(shapes, IsSolid) && std::ranges::none_of(shapes, IsSolidWithoutVolume)) {
         m_Actor->updateMassFromShapes(0, m_Mass);
@@ -399,8 +399,8 @@ void Rigidbody::OnTransformChanged(int32_t changes) {
     if (ownParts != kWholePose) manager.QueueTransformRead(m_ReadNode);
 }
 
-// It pushes and carries as those above it do. What scripts put elsewhere with them strikes nothing on its way, nor does
-// what they turn: a character walks, but looks another way at once.
+// A kinematic body pushes and carries as the parents that take it along do. If scripts put those elsewhere, it strikes
+// nothing on its way, nor if they turn them: a character walks, but looks another way at once.
 template <class T>
 bool Rigidbody::GoesAlong(const T& goal, Journey<T>& journey, int32_t part) {
     if (!m_IsKinematic) return false;
@@ -433,7 +433,7 @@ void Rigidbody::ReadTransform() {
     }
 }
 
-// Between two steps the transform lags behind the body, so what a script moves aside must not lose height by that.
+// Between two steps the transform lags behind the body, which must not lose height by that if a script moves it.
 void Rigidbody::TakePosition(const Vector3f& before) {
     constexpr float kRounding = 5e-7f;
     const Vector3f now = m_TransformPose.position;
@@ -468,7 +468,7 @@ Rigidbody::Pose Rigidbody::GetActorPose() const {
 
 // What a kinematic body took from its transform is not written back: the round trip would blur the local values.
 void Rigidbody::DidSimulate() {
-    // What was put into a wall is shown outside at once: from halfway out, a script would go on through it.
+    // A body in a wall is shown outside at once: from halfway out, a script would go on through the wall.
     if (std::exchange(m_WasPut, false))
         m_PreviousPose.position = GetActorPose().position - GetVelocity() * GetTimeManager().GetFixedDeltaTime();
     m_PartsToWrite = m_IsKinematic ? std::exchange(m_PartsToMove, 0) : kWholePose;
@@ -508,7 +508,7 @@ void Rigidbody::WriteTransform(int32_t parts, const Pose& pose) {
         GetTransform().SetPositionAndRotation(pose.position, pose.rotation);
     }
     m_IsWritingTransform = false;
-    // What a body above has changed is still to be read.
+    // Changes by a body above are still to be read.
     NoteTransform(parts);
 }
 

@@ -18,7 +18,7 @@ class Joint;
 /// Puts a game object under the control of physics or, when kinematic, lets physics follow it.
 ///
 /// It is made of the colliders on its game object and on those below it, down to the next body. It is in the physics
-/// scene only while it is active, and starts each active time at rest. Only what survives a level load moves on.
+/// scene only while it is active, and starts each active time at rest. Only a body that survives a level load moves on.
 class Rigidbody final : public Component {
     VEXIL_CLASS(Rigidbody, Component)
     VEXIL_DECLARE_TRANSFER()
@@ -56,15 +56,15 @@ public:
     bool GetInterpolate() const { return m_Interpolate; }
     void SetInterpolate(bool interpolate) { Change(m_Interpolate, interpolate); }
 
-    // The world pose in physics. What is set here is there at once, with its transform, and goes on as it moved before.
+    // The world pose in physics. Setting it moves the body at once, with its transform, and keeps its velocity.
 
     Vector3f GetPosition();
     Quaternionf GetRotation();
     void SetPosition(const Vector3f& position);
     void SetRotation(const Quaternionf& rotation);
 
-    /// A kinematic body travels there, and carries and pushes what is in its way: in `FixedUpdate` during the next
-    /// step, otherwise until the next frame. Any other is put there.
+    /// A kinematic body travels there, and carries and pushes bodies on its way: in `FixedUpdate` during the next step,
+    /// otherwise until the next frame. Any other is put there.
     void MovePosition(const Vector3f& position);
     void MoveRotation(const Quaternionf& rotation);
 
@@ -115,7 +115,7 @@ private:
     /// Works the mass out again if colliders or settings changed: once, however many did.
     void UpdateMass();
     void CollidersDidChange();
-    /// Has the kinematic bodies below a transform find out what carries them.
+    /// Has the kinematic bodies below a transform find out which body carries them.
     static void QueueRiders(const Transform& carrier);
     /// A kinematic actor and the dynamic body that carries it do not push each other. `carrier` is the one found last.
     static void LetCarrierBe(ph::PhActor& rider, const Transform* parent, PPtr<Rigidbody>& carrier);

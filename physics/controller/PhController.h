@@ -16,19 +16,19 @@ inline constexpr uintptr_t kControllerShapeMark = 0x43435453;
 /// A character that is moved by displacements instead of forces. See `PhControllerDesc` for the properties.
 ///
 /// A lift carries it up and down, and a door pushes it aside; but a platform that moves sideways slides away under it.
-/// It passes through wheels and triggers, through what no query of the scene finds, and through whatever it is deep in
-/// when it is put somewhere. A body is a wall to it, however light; but one that has come to lean on it, it pushes
-/// along, however heavy.
+/// It passes through wheels and triggers, through shapes that no query of the scene finds, and through those that it is
+/// deep in when it is put somewhere. A body is a wall to it, however light; but it pushes along one that has come to
+/// lean on it, however heavy.
 class PhController {
 public:
-    /// Moves as far as it can: up, sideways along what it meets, and down. It stops once less than `minDistance` is
-    /// left. With a `sharpness` below 1 the published height follows by that share in each move, which smooths steps.
-    /// With a negative one the move is only tried.
+    /// Moves as far as it can: up, sideways along the surfaces that it meets, and down. It stops once less than
+    /// `minDistance` is left. With a `sharpness` below 1 the published height follows by that share in each move, which
+    /// smooths steps. With a negative one the move is only tried.
     virtual ControllerCollisionFlags move(const PhVec3& displacement, uint32_t activeGroups = kAllGroups,
                                           float minDistance = 0.00001f, float sharpness = 1,
                                           const PhGroupsMask* groupsMask = nullptr) = 0;
 
-    /// Goes there at once, whatever is in the way. The next move steps out of what the character is not deep in.
+    /// Goes there at once, whatever is in the way. The next move steps out of shapes that the character is not deep in.
     virtual bool setPosition(const PhVec3d& position) = 0;
     /// As of the last `PhControllerManager::updateControllers` or `setPosition`.
     virtual const PhVec3d& getPublishedPosition() const = 0;

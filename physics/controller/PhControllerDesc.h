@@ -33,8 +33,8 @@ struct ControllersHit {
     PhController* other;
 };
 
-/// Hears of what a controller runs into, while it moves. It may change the scene, and create, move and release
-/// controllers; only the moving one cannot be moved again.
+/// Hears of the obstacles that a controller runs into, while it moves. It may change the scene, and create, move and
+/// release controllers; only the moving one cannot be moved again.
 class PhUserControllerHitReport {
 public:
     virtual ~PhUserControllerHitReport() = default;
@@ -42,8 +42,8 @@ public:
     virtual void onShapeHit(const ControllerShapeHit& hit) = 0;
     virtual void onControllerHit(const ControllersHit& hit) = 0;
 
-    /// Whether a shape that the filters pass is in a controller's way, be it another controller's. What a character
-    /// wears or bears must not be, or it climbs on that and runs away from it. Nothing may be changed here.
+    /// Whether a shape that the filters pass is in a controller's way, be it another controller's. A shape that a
+    /// character wears or bears must not be, or it climbs on that and runs away from it. Nothing may be changed here.
     virtual bool isObstacle(const PhController& /*controller*/, const PhShape& /*shape*/) const { return true; }
 };
 

@@ -20,7 +20,7 @@ struct ViewCallHeader {
 
     NetworkViewID viewID;
     RPCMode mode;
-    /// With `kOnePlayer`: whom the server is to pass the call on to. Without one, the receiver runs it.
+    /// With `kOnePlayer`: the player to whom the server is to pass the call on. Without one, the receiver runs it.
     std::optional<int> forwardTo;
 };
 

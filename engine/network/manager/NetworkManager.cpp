@@ -10,7 +10,7 @@
 namespace vexil {
 namespace {
 
-/// Time to repeat what is lost on a long way. Whoever did not hear it would wait for a word for ten seconds.
+/// Time to repeat a lost farewell on a long way. A player that missed it would wait for a word for ten seconds.
 constexpr net::TimeMS kGoodbyeAtQuit = 1000;
 
 }  // namespace

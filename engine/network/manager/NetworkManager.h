@@ -24,11 +24,11 @@ class MasterServerInterface;
 
 enum class NetworkRole { kNone = 0, kServer = 1, kClient = 2 };
 
-/// What outlasts a session, and goes back to these values when the player quits.
+/// Settings that outlast a session, and go back to these values when the player quits.
 struct NetworkSettings {
     int initialViewIDCount = ViewIDAllocator::kDefaultMinimumAvailable;  ///< For each client that joins.
     int playerLimit = 0;                                                 ///< As the master server lists it.
-    size_t maxBufferedBytes = 4 << 20;  ///< Of the calls that a server keeps of each client for those who join later.
+    size_t maxBufferedBytes = 4 << 20;        ///< Of the calls that a server keeps of each client for later players.
     size_t maxBufferedBytesInAll = 32 << 20;  ///< Of those of all clients, also of those who have left.
 
     OutsideServer facilitator{"facilitator.invalid", 50005};
@@ -77,7 +77,7 @@ public:
     /// 0 while the peer is not running.
     uint16_t GetOwnPort() const { return m_Peer->IsRunning() ? GetOwnAddress().port : 0; }
 
-    /// From now on, those whom the peer lets in may join.
+    /// From now on, clients that the peer lets in may join.
     void BeginServerSession();
     /// A `ConnectionError`. With none, the outcome comes as "OnConnectedToServer" or "OnFailedToConnect". Another
     /// server that has yet to answer is given up.
@@ -126,7 +126,7 @@ public:
     NetworkView* FindView(const NetworkViewID& id);
     /// Also one that is disabled or inactive, but not a prefab's.
     NetworkView* FindAnyView(const NetworkViewID& id);
-    /// The same, also by an ID that it had before: who names it may not have heard yet that it has changed hands.
+    /// The same, also by an ID that it had before: a sender may not know yet that it has changed hands.
     NetworkView* FindNamedView(const NetworkViewID& id);
 
     ViewIDAllocator& GetViewIDAllocator() { return m_ViewIDAllocator; }
@@ -155,8 +155,8 @@ public:
                         const BitStream& payload);
     /// Takes calls out of the server's buffer; a client asks it to. `kNoPlayer` and the zero ID match any.
     void RemoveRPCs(int playerID, const NetworkViewID& viewID, uint32_t groupMask);
-    /// For a server that is about to destroy the view's object: takes what made it, and the calls to it, out of the
-    /// buffer. If those who join later would still get the object, the order to destroy it goes into the buffer too.
+    /// For a server that is about to destroy the view's object: takes the order to make it, and calls to it, out of the
+    /// buffer. If players that join later would still get it, the order to destroy it goes into the buffer too.
     void BufferDestruction(const NetworkViewID& viewID);
 
     // Prefabs that players may create on each other's peers.
@@ -228,7 +228,7 @@ private:
         /// The calls to each view, and the order that made it.
         std::set<std::pair<NetworkViewID, uint64_t>> rpcsByView;
         std::map<int, size_t> bufferedBytes;              ///< By the caller's player ID.
-        std::map<NetworkViewID, NetworkViewID> firstIDs;  ///< Of what has changed hands, by its present one.
+        std::map<NetworkViewID, NetworkViewID> firstIDs;  ///< Of views that have changed hands, by the present ones.
 
         // A client's.
         SystemAddress serverAddress;  ///< Once it has joined through the proxy, that of the proxy.
@@ -305,7 +305,7 @@ private:
     const char* RunCall(net::ByteSpan message, const SystemAddress& sender);
     void SendRPCBuffer(const PlayerRecord& player);
     bool HasRoomInRPCBuffer(int playerID, size_t bytes) const;
-    /// Answers what comes after it.
+    /// Answers the call after it.
     RPCBuffer::iterator RemoveFromRPCBuffer(RPCBuffer::iterator call);
     /// The calls to that view, and the order that made it.
     std::vector<RPCBuffer::iterator> FindBufferedRPCs(const NetworkViewID& viewID);

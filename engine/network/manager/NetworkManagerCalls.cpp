@@ -137,7 +137,7 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
     const size_t count = m_Session.rpcBuffer.size();
     for (auto entry = m_Session.rpcBuffer.begin(); entry != m_Session.rpcBuffer.end();) {
         const BufferedRPC& call = entry->second;
-        // That a view was destroyed is no call to it.
+        // The order to destroy a view is no call to it.
         const bool isToView = viewID == call.viewID && call.name != kDestroyRPC;
         const bool matches = HasGroup(groupMask, call.group) && (viewID == NetworkViewID() || isToView) &&
                              (playerID == kNoPlayer || playerID == call.playerID);
@@ -157,7 +157,7 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     const std::set<NetworkViewID> goneNow(gone.begin(), gone.end());
     // Parts of an object may have been destroyed before it.
     const auto isOver = [&](const NetworkViewID& id) { return goneNow.contains(id) || (view && !FindAnyView(id)); };
-    // What came along from another level may have a namesake in this one.
+    // A view that came along from another level may share its ID with one of this level.
     const auto getFirstID = [&](const NetworkViewID& id) {
         const auto found = m_Session.firstIDs.find(id);
         if (found == m_Session.firstIDs.end()) return id;
@@ -165,8 +165,8 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
         return named && named->GetViewID() != id ? id : found->second;
     };
 
-    // Whoever joins still gets what belongs to the level, or was made together with something that is left. The order
-    // to destroy it lasts as long as what makes it, whoever gave it.
+    // A player that joins still gets the objects of the level, and those that were made together with one that is left.
+    // The order to destroy them lasts as long as the one that makes them, whoever gave it.
     struct Maker {
         int playerID;
         int group;
@@ -243,7 +243,7 @@ void NetworkManager::OnInstantiate(const net::RpcCallContext& call) {
     if (!IsReceivingEnabled(call.caller, order->group)) {
         return NetLogInfo("Network.Instantiate was ignored since the group of the network view is disabled.");
     }
-    // What is sent to a view would reach its namesake in its place.
+    // Calls to a view would reach a new one with its ID instead.
     const int playerID = GetPlayerIDFromAddress(call.caller);
     const auto isOwn = [&](const NetworkViewID& id) { return id == NetworkViewID() || GetViewIDOwner(id) == playerID; };
     if (IsServer() && !std::ranges::all_of(order->viewIDs, isOwn)) {
@@ -270,7 +270,7 @@ void NetworkManager::OnDestroy(const net::RpcCallContext& call) {
     } else {
         NetLogError("Couldn't perform remote Network.Destroy because the network view '%s' could not be located.", id);
     }
-    // Whatever its group: whoever is no longer sent that may still have the object.
+    // Whatever its group, as players that no longer get that may still have the object.
     if (IsServer()) BroadcastRPC(kDestroyRPC, payload, kInOrder.priority, call.caller, std::nullopt, std::nullopt);
 }
 

@@ -75,7 +75,7 @@ bool NetworkManager::ConnectDirectly(const std::string& host, uint16_t port, con
         m_Peer->CancelConnectionAttempt(former);
         m_Peer->CloseConnection(former, true);
     } else if (server.IsAssigned() && m_Peer->IsConnected(server, /*includeInProgress=*/true)) {
-        return true;  // He goes on waiting for it.
+        return true;  // The attempt under way goes on.
     }
     if (ConnectTo(*m_Peer, server, password)) return true;
     NetLogError(
@@ -154,7 +154,7 @@ void NetworkManager::OnJoinRequest(const net::Packet& packet, BitStream& fields,
     SendJoinAccept(player);
     SendRPCBuffer(player);
     BroadcastNetworkMessage(messages::kOnPlayerConnected, player.playerID);
-    // A round is due now: until it comes, all that he has just been given stands where it was made.
+    // A round of states is due now: until it comes, the player's new objects stand where they were made.
     m_Session.lastStateSendTime = -1;
 }
 

@@ -91,7 +91,7 @@ void NetworkManager::OnPunchthroughEnded(const net::Packet& packet, IncomingMess
     const SystemAddress& other = packet.systemAddress;
     uint8_t isInitiator = 0;
     message.fields.ReadUInt8(isInitiator);
-    if (isInitiator && m_Session.role != NetworkRole::kNone) return;  // He has joined another server meanwhile.
+    if (isInitiator && m_Session.role != NetworkRole::kNone) return;  // The player has joined another server meanwhile.
 
     if (message.id == net::ID_NAT_PUNCHTHROUGH_FAILURE) {
         if (!isInitiator) return NetLogError("Receiving NAT punchthrough attempt from target %s failed\n", packet.guid);
@@ -113,7 +113,7 @@ void NetworkManager::AwaitNatPong(std::vector<SystemAddress> targets) {
 
 void NetworkManager::OnPong(const SystemAddress& sender) {
     NetLog("Received pong from %s", sender);
-    // Anyone can send a pong, and whoever is joined learns the password.
+    // Anyone can send a pong, and the server that is joined learns the password.
     if (std::ranges::count(m_Session.natPongTargets, sender) == 0) return;
 
     ConnectToServer(sender.ToString(false), sender.port, m_Session.connectPassword);

@@ -1,4 +1,4 @@
-// The network manager's frame: who gets each packet, and whose word is taken for what.
+// The network manager's frame: which part gets each packet, and which senders may send what.
 
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/network/NetworkLog.h"
@@ -64,8 +64,8 @@ void NetworkManager::ProcessNetwork() {
     net::NetSleep(0);
 }
 
-// What follows a call that changes the level, or adds to it, is meant for what has yet to be loaded. Only what loads
-// over several frames does not hold the packets up.
+// Packets after a call that changes the level, or adds to it, are meant for objects that have yet to be loaded. Only a
+// load over several frames does not hold them up.
 bool NetworkManager::MayReceive() const {
     const PreloadManager& preloading = GetPreloadManager();
     return m_Session.receivePackets && !preloading.WillReplaceScene() && !preloading.MustCompleteNextFrame();

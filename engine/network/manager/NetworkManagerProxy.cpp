@@ -47,7 +47,7 @@ void NetworkManager::RegisterWithProxy() {
 }
 
 bool NetworkManager::IsFromProxy(const SystemAddress& sender) {
-    // It may relay from another port than it listens on. A player on the same host is still not the proxy.
+    // The proxy may relay from another port than it listens on. A player on the same host is still not the proxy.
     return IsServer() && m_Settings.proxyEnabled && sender.ip == m_Settings.proxy.address.ip &&
            !FindPlayerByAddress(sender);
 }
@@ -106,7 +106,7 @@ void NetworkManager::OnProxyLost(uint8_t id) {
     NetLogFull("Lost connection to proxy server at %s", m_Settings.proxy.address);
     if (IsClient() && m_Session.serverAddress == m_Settings.proxy.address) return OnServerDisconnected(id);
 
-    // Nobody is left to say that its clients are gone.
+    // The proxy can no longer say that its clients are gone.
     for (const PlayerRecord& player : PlayerList(m_Session.players)) {
         if (player.relayed) OnClientDisconnected(player.address);
     }

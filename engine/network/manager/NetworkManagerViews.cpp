@@ -12,7 +12,7 @@
 namespace vexil {
 namespace {
 
-/// By the number of parents. The state of what is carried follows that of its carrier, on which its place is found.
+/// By the number of parents. The state of a carried object follows that of its carrier, on which its place is found.
 using CarriersFirst = std::multimap<int, PPtr<NetworkView>>;
 
 int CountParents(const NetworkView& view) {
@@ -68,7 +68,7 @@ void NetworkManager::OnViewIDChange(const NetworkView& view, const NetworkViewID
     m_Session.viewsByFormerID[former] = &view;
     m_Session.firstIDs[id] = view.GetFirstID();
 
-    // What is sent stays as it is: whoever joins is told of the new ID after that, just as the others were.
+    // The order itself stays as it is: later players are told of the new ID after it, just as the others were.
     for (const RPCBuffer::iterator entry : FindBufferedRPCs(former)) {
         auto& [number, call] = *entry;
         if (call.viewID == former) call.viewID = id;
@@ -136,8 +136,8 @@ bool NetworkManager::IsLinkFull(const PlayerRecord& player) {
     const SystemAddress firstHop = GetRoute(player).firstHop;
     const auto statistics = m_Peer->GetStatistics(firstHop);
     if (!statistics) return false;
-    // What was lost takes a second round trip. The way may have grown longer since the quickest one, but it also looks
-    // longer where several players share a line that is full, so the latest counts once.
+    // A lost datagram takes a second round trip. The way may have grown longer since the quickest one, but it also
+    // looks longer where several players share a line that is full, so the latest counts once.
     const net::TimeUS usualWait = 200'000 + 1000 * std::max(m_Peer->GetLowestPing(firstHop), 0) + statistics->roundTrip;
     return statistics->longestWait > usualWait;
 }

@@ -9,7 +9,7 @@
 
 namespace vexil {
 
-/// One measurement of the round trip to a host, shared by whoever asked for it and the ping thread.
+/// One measurement of the round trip to a host, shared by its caller and the ping thread.
 class PingTime {
 public:
     static constexpr int kNoAnswer = -1;

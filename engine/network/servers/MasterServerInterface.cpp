@@ -87,7 +87,7 @@ void MasterServerInterface::RegisterHost(const std::string& gameType, const std:
         return Report(kRegistrationFailedNoServer);
     }
 
-    // One that is registered already changes its name or its game type with this.
+    // A host that is registered already changes its name or its game type with this.
     if (m_Registration.rowID) RemoveHostRow();
     m_Registration.gameType = gameType;
     m_Registration.gameName = gameName;

@@ -16,8 +16,8 @@ public:
     void Receive(const NetworkViewID& viewID, uint8_t id, const BitStream& state, bool hasView);
     /// The full state, packed, for a view that has just been loaded. Nothing if the server has not told it.
     std::optional<BitStream> Take(const NetworkViewID& viewID, bool isAnimation);
-    /// The server has ordered this client from one level to another, whose views may have the same IDs. What the views
-    /// of the old one have taken is put aside, or forgotten if that level has begun anew.
+    /// The server has ordered this client from one level to another, whose views may have the same IDs. The states that
+    /// the views of the old one have taken are put aside, or forgotten if that level has begun anew.
     void ChangeLevel(int from, int to);
     /// A change has come for a view while this client is in `level`. If the state before it was put aside there, the
     /// server never left that level, and all that was put aside still holds. Answers the views that may now take it.

@@ -83,7 +83,7 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
     serializer.SerializeVector3(angularVelocity, kVectorEpsilon);
 
     if (serializer.MayApply()) {
-        // The body follows its transform, which also takes along what hangs below it.
+        // The body follows its transform, which also takes its children along.
         body.FindComponent<Transform>()->SetPositionAndRotation(position, NormalizeQuaternionSafe(rotation));
         body.SetVelocity(velocity);
         body.SetAngularVelocity(angularVelocity);
@@ -105,14 +105,14 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer) {
         serializer.SerializeFloat(playbacks.back().time, kAnimationEpsilon);
     }
 
-    // What this peer has queued while the object was its own is over.
+    // Clips that this peer has queued while the object was its own are over.
     if (serializer.MayApply() && all.size() != states.size()) animation.Stop();
     for (size_t i = 0; serializer.MayApply() && i < states.size(); ++i) {
         states[i]->SetEnabled(playbacks[i].isEnabled);
         states[i]->SetWeight(playbacks[i].weight);
         states[i]->SetTime(playbacks[i].time);
     }
-    // The place of what it carries is told next, and counts from where the clips have it.
+    // The places of objects that it carries are told next, and count from where the clips have it.
     if (serializer.MayApply()) animation.Sample();
     return serializer.HasChanged();
 }

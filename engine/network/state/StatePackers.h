@@ -17,10 +17,10 @@ class Transform;
 
 /// The local position, rotation and scale.
 bool PackTransform(const Transform& transform, StateSerializer& serializer);
-/// Puts a character there, whatever is in his way.
+/// Puts a character there, whatever is in its way.
 bool UnpackTransform(Transform& transform, StateSerializer& serializer);
 
-/// The world pose and the two velocities, in either direction. Takes along what hangs below the body.
+/// The world pose and the two velocities, in either direction. Takes the body's children along.
 bool PackRigidbody(Rigidbody& body, StateSerializer& serializer);
 
 /// Whether each state is enabled, its weight and its time, in either direction. Both ends must have the same states.

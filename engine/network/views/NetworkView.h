@@ -35,7 +35,7 @@ public:
     NetworkViewID GetViewID() const { return m_ViewID; }
     /// Also works out the owner's address.
     void SetViewID(const NetworkViewID& id);
-    /// By which whoever has yet to join will know it, whatever it has been given since.
+    /// The ID by which players that have yet to join will know it, whatever it has been given since.
     NetworkViewID GetFirstID() const { return m_FirstID != NetworkViewID() ? m_FirstID : m_ViewID; }
     /// Its ip is 0 unless the owner is this peer or a client of this server.
     SystemAddress GetOwnerAddress() const { return m_OwnerAddress; }

@@ -31,7 +31,7 @@ public:
     // On a client.
 
     void AddBatch(int index);
-    /// The numbers of this player's batches, for whoever creates objects to take from.
+    /// The numbers of this player's batches, from which new objects take theirs.
     std::vector<Range>& GetFreeRanges() { return m_FreeRanges; }
 
     void CountRequest() { ++m_PendingRequests; }

@@ -13,8 +13,8 @@
 namespace vexil {
 namespace {
 
-/// Both sides of a flat box. They lie a little below its middle: what begins half in a floor, with its own middle at
-/// the same height, is then on top of it and not between the two.
+/// Both sides of a flat box. They lie a little below its middle: a body that begins half in a floor, with its own
+/// middle at the same height, is then on top of it and not between the two.
 bool CookSheet(const Vector3f& halfExtents, ph::PhStream& cooked) {
     constexpr float kDepth = 1e-4f;
     ph::PhVec3 corner = ToPhysics(halfExtents);
@@ -68,7 +68,7 @@ bool BoxCollider::IsSheet(const Vector3f& halfExtents) const {
 }
 
 Vector3f BoxCollider::GetBoxExtents(const Vector3f& halfExtents) const {
-    // All things rest in each other a little. So a card without thickness would vanish in the table on which it lands.
+    // Bodies rest in each other a little, so one without thickness would vanish in the ground.
     constexpr float kCardExtent = 0.005f;
     return IsFlat(halfExtents) ? Max(halfExtents, Vector3f::kOne * kCardExtent) : halfExtents;
 }

@@ -64,13 +64,13 @@ void CharacterController::CheckConsistency() {
 
 void CharacterController::FitSize(const Vector3f& extent) {
     const float width = std::max(extent.x, extent.z);
-    // A capsule is never lower than it is wide, so one as wide as a long model would reach below its feet. What has no
-    // height at all may.
+    // A capsule is never lower than it is wide, so one as wide as a long model would reach below its feet. For a model
+    // without height it may.
     const float radius = extent.y > 0 ? std::min(width, extent.y) : width;
     SetRadius(radius);
     SetHeight(2 * extent.y);
-    // It stands as near to the transform as the model lets it. In the middle of a long model it would swing round as
-    // that turns.
+    // The capsule stands as near to the transform as the model lets it. In the middle of a long model it would swing
+    // round as that turns.
     const auto getNearer = [radius](float center, float halfLength) {
         const float spare = std::max(halfLength - radius, 0.0f);
         return center - std::clamp(center, -spare, spare);
@@ -82,7 +82,7 @@ void CharacterController::FitSize(const Vector3f& extent) {
 ph::PhCapsuleControllerDesc CharacterController::Describe(const Vector3f& scale) const {
     const float height = m_Height * scale.y;
     float radius = m_Radius * std::max(scale.x, scale.z);
-    // Nor does one that is scaled flat become a ball as wide as before.
+    // A capsule that is scaled flat does not become a ball as wide as before.
     if (2 * m_Radius <= m_Height) radius = std::min(radius, height / 2);
     radius = std::max(radius, kMinExtent);
     ph::PhCapsuleControllerDesc desc(radius, std::max(height - 2 * radius, kMinExtent));
@@ -164,7 +164,7 @@ void CharacterController::Teleport(const Vector3f& position) {
 void CharacterController::SettleCallback(Object* object, void*) {
     auto& character = static_cast<CharacterController&>(*object);
     if (!character.m_Controller || character.m_HasSettled) return;
-    // What he bears was put with him, and must strike nothing on its way.
+    // Bodies that the character bears were put with it, and must strike nothing on their way.
     GetPhysicsManager().ReadBodies();
     character.m_HasSettled = true;
     character.JumpTo(character.GetWorldCenter());
@@ -175,7 +175,7 @@ void CharacterController::JumpTo(const Vector3f& center) {
     m_SettledCenter = center;
     NoteSeat();
     m_ActorJourney.Stop();
-    // Put there first, the actor does not strike what lies between.
+    // Put there first, the actor does not strike bodies on the way.
     m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
     m_Controller->setPosition(ph::PhVec3d::fromFloat(ToPhysics(center)));
 }
@@ -214,7 +214,7 @@ void CharacterController::FollowTransform() {
     if (!hasWish) wish = {};
     if (wish.y > 0 && wish.y < kMinRise) wish.y = 0;
 
-    // Even one that stands still goes where a lift or a door takes it.
+    // Even a character that stands still goes where a lift or a door takes it.
     const ph::PhVec3d start = m_Controller->getRawPosition();
     const ph::ControllerCollisionFlags flags =
         m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
@@ -234,7 +234,7 @@ void CharacterController::AdvanceActor(float seconds) {
     ph::PhActor& actor = *m_Controller->getActor();
     const ph::PhVec3 place = actor.getGlobalPosition();
     const ph::PhVec3 next = ToPhysics(m_ActorJourney.Advance(FromPhysics(place), seconds));
-    // The way of a long frame may be left for a single step. What it cannot walk in that, it is put past.
+    // The way of a long frame may be left for a single step. The actor skips the part that it cannot walk in that.
     const float way = (next - place).length();
     const float walk = m_Pace * seconds;
     if (way > walk) actor.setGlobalPosition(next - (next - place) * (walk / way));

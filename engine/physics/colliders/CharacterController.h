@@ -59,7 +59,7 @@ private:
     bool CanJoinBody() const override { return false; }
     void ReleaseOwnActor(ph::PhActor& actor) override;
     void UpdateShape() override;
-    /// A driver and his car do not push each other.
+    /// A character and the body that carries it do not push each other.
     void LetCarrierBe();
 
     /// The capsule that the settings ask for.
@@ -75,7 +75,7 @@ private:
     static void SettleCallback(Object* object, void* userData);
 
     // For the manager.
-    /// Walks where its transform was put, and puts the transform where that ends. Those above it go first.
+    /// Walks where its transform was put, and puts the transform where that ends. Characters above it go first.
     void Follow();
     /// Its actor makes the way of a frame in the steps up to the next one, and strikes nothing faster than it walks.
     void AdvanceActor(float seconds);

@@ -63,7 +63,7 @@ std::shared_ptr<CollisionMesh> MeshCollider::Cook(Mesh& mesh, uint32_t scaleKind
 }
 
 void MeshCollider::CreateShapeOfScale(const Vector3f& scale) {
-    // What pops up is nothing at first.
+    // An object that is to grow may begin without a size.
     if (scale == Vector3f::kZero) return ReleaseShape();
     const std::shared_ptr<CollisionMesh> former = std::move(m_Cooked);  // Its shape still needs it.
     m_Link.Set(m_Mesh.Dereference());

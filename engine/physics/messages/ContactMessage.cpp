@@ -73,7 +73,7 @@ void ContactMessage::reportContactPair(const ph::PhContactPair& pair, ph::PhCont
         if (!collider0 || !collider1) continue;
         first = collider0;
         second = collider1;
-        // What stands still is marked, rather than what has hit it.
+        // The points lie on the shape that stands still, rather than on the one that has hit it.
         const int marked = IsFree(stream.getShape(0)->getActor()) ? 1 : 0;
         while (stream.nextPatch()) {
             const ph::PhVec3& normal = stream.getPatchNormal();

@@ -30,8 +30,8 @@ public:
     std::pmr::memory_resource& getMemory() { return memory; }
     DebugGeometryBuffer* getDebugBuffer() { return debugBuffer ? &*debugBuffer : nullptr; }
 
-    /// Spans a move, and raises `isMoving` meanwhile. What its reports release stays in memory until the outermost
-    /// move ends.
+    /// Spans a move, and raises `isMoving` meanwhile. Objects that its reports release stay in memory until the
+    /// outermost move ends.
     class MoveScope {
     public:
         MoveScope(CharacterControllerManager& owner, bool& flag);

@@ -16,8 +16,8 @@ namespace {
 constexpr float kActorDensity = 10;
 constexpr float kActorScale = 0.8f;
 
-/// So far into its skin it reaches for triggers, but only up and down. It is to notice what lies flat on the ground,
-/// but not the storey below, nor the room behind the wall along which it slides.
+/// The character reaches so far into its skin for triggers, but only up and down. It is to notice those that lie flat
+/// on the ground, but not those of the storey below, nor of the room behind the wall along which it slides.
 constexpr float kTriggerMargin = 0.9f;
 
 double smoothUpCoordinate(double value, double previous, double share) {
@@ -145,7 +145,7 @@ void Controller::moveActor() {
     const PhVec3 goal = volume.position.toFloat();
     if (scene.isWritable()) {
         actorGoal = goal;
-        // Sent to a new place, it would strike what leans on it with the speed of the whole way.
+        // On the way to a new place, the actor would strike bodies that lean on it with the speed of the whole way.
         const PhVec3 size = volume.halfSize() * 2;
         if (wasPlaced && !PhBounds3{-size, size}.contains(goal - actor->getGlobalPosition()))
             actor->setGlobalPosition(goal);

@@ -38,7 +38,7 @@ protected:
                const SweptVolume& volume);
 
     void createActor(PhShapeDesc& shape, const PhMat33& orientation);
-    /// It is smaller than the volume, so that it does not rub on what the character stands against. Triggers
+    /// It is smaller than the volume, so that it does not rub on shapes that the character stands against. Triggers
     /// meet the whole character all the same.
     SweptVolume getActorSize() const;
     /// The first shape of the actor; null without one, and if the user has put one of another kind in its place.
@@ -60,7 +60,7 @@ private:
     bool reportHit(const SweptContact& contact, const SweepPath& path) override;
     bool hasMoveEnded() const override { return moveHasEnded; }
 
-    /// The scene's user may release the actor, as he may any other.
+    /// The scene's user may release the actor, like any other.
     void onEvent(ObserverEvent event, Observable& source) override;
     void forgetActor();
 
@@ -71,7 +71,7 @@ private:
     /// During a step it is refused, and the next move or publication makes up for it.
     void moveActor();
     /// For a step that it has climbed, which is steeper than 45 degrees. At the speed of that, the actor would fling
-    /// what lies on its head.
+    /// bodies that lie on its head.
     void raiseActor(float height);
 
     CharacterControllerManager& manager;

@@ -13,7 +13,7 @@ constexpr float kWallTolerance = CharacterSweeper::kNormalRounding;
 /// The radius of the ball that feels for the tread of a stair, as a share of the capsule's.
 constexpr float kFeelerShare = 0.02f;
 
-/// How steeply a slide leads away from what has come too near.
+/// How steeply a slide leads away from an obstacle that has come too near.
 constexpr float kLeaving = 0.01f;
 
 /// A stride that takes no stair for a slope, in radii of the capsule.
@@ -35,7 +35,7 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     if (wasPlaced) stepOut();
     PhVec3 wish = displacement;
     const PhVec3d unmoved = volume.position;
-    // What moved before it was put here did so around another place.
+    // Obstacles that moved before the character was put here did so around another place.
     const ControllerCollisionFlags pressed = wasPutElsewhere ? ControllerCollisionFlags() : makeWay(wish);
     const bool jumps = displacement[volume.upAxis] > 0;
     if (!wasPutElsewhere && !jumps && volume.position == unmoved)
@@ -46,12 +46,12 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     if (rise > rules.skinWidth) {
         yielded += upBy(rise);
     } else if (rise > 0) {
-        // It only regains the skin below its feet. For that, it pushes nobody into his neighbours.
+        // The character only regains the skin below its feet. For that, it does not rise into others.
         volume.position = settled;
         sweepPass({.motion = upBy(rise), .slot = Slot::kUp});
     }
 
-    // Whom it has just been pushed into makes way in his next move.
+    // A character that it has just been pushed into makes way in its own next move.
     if (yielded.isZero()) partFromOthers(wish);
     const PhVec3d start = volume.position;
     if (const auto flags = runPasses(wish)) return *flags | pressed;
@@ -62,7 +62,7 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
         secondTry = true;
         flags = *runPasses(wish);
     }
-    // Who presses on a steep slope stands on the ground all the same.
+    // A character that presses on a steep slope stands on the ground all the same.
     if (ground && world.reportHit(ground->contact, ground->path)) geometry.noteWorldMayHaveChanged();
     return flags | pressed;
 }
@@ -121,7 +121,7 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
 }
 
 bool CharacterSweeper::goUp(Stride& stride, float rise) {
-    // Who only walks does not touch the ceiling that shortens the lift.
+    // A character that only walks does not report the ceiling that shortens the lift.
     const bool jumps = rise > 0;
     const Pass pass{.motion = upBy(rise + stride.step), .slot = Slot::kUp, .notifyHits = jumps && notifiesHits};
     if (!sweepPass(pass).collided) return false;
@@ -142,7 +142,7 @@ bool CharacterSweeper::goSideways(Stride& stride) {
     PhVec3d start = volume.position;
     const float step = stride.step;
     PassResult result = sweepSideways(stride, step == 0);
-    // What the lift runs into may leave room below, as a door does. So both ways are tried before a hit is reported.
+    // A door stops the lifted volume, but leaves room below. So both ways are tried before a hit is reported.
     if (result.collided && step > 0) {
         const float advance = dot(volume.position - start, stride.side) + minDistance * stride.side.length();
         volume.position = stride.start;
@@ -177,7 +177,7 @@ CharacterSweeper::Descent CharacterSweeper::goDown(const Stride& stride) {
 
     descent.isSteep = true;
     descent.normal = *landing.shapeNormal;
-    // What it does not walk against is no stair, but a wall that leans back and comes after it.
+    // A slope that it does not walk against is no stair, but a wall that leans back and comes after it.
     const float against = -dot(descent.normal, stride.side + level(yielded));
     if (!stride.climbsStairs || against < kWallTolerance * stride.side.length()) return descent;
     // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the ground
@@ -196,7 +196,7 @@ bool CharacterSweeper::comesDownBesideRail(const Stride& stride, const Descent& 
     const float overlap = volume.radius * (1 - dot(aside, onRail.normal));
     sweepPass({.motion = aside * (overlap + getLeastSkin(volume)), .slot = Slot::kSide});
     if (goDown(stride).isSteep) return false;
-    // It may have stood partly below the rim. So it goes back to there, or each stride would push it off the wall.
+    // The character goes back to below the rim if it stood there, or each stride would push it off the wall.
     const auto retreat = [&] { return dot(volume.position - stride.start, aside); };
     if (retreat() <= 0) return true;
     sweepPass({.motion = aside * -retreat(), .slot = Slot::kSide, .squeezes = true});

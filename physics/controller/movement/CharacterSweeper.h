@@ -12,10 +12,10 @@ struct WalkingRules {
     float stepOffset;
 };
 
-/// Carries out one move by collide and slide. First the character makes way for what has moved into it. Then the volume
-/// is lifted by the step offset, moved sideways and let down again, which takes it over low obstacles. If that leads
-/// onto ground that is too steep, short strides are tried; and what they leave is made without the lift, and with every
-/// steep slope as a wall.
+/// Carries out one move by collide and slide. First the character makes way for obstacles that have moved into it. Then
+/// the volume is lifted by the step offset, moved sideways and let down again, which takes it over low obstacles. If
+/// that leads onto ground that is too steep, short strides are tried; and the rest is made without the lift, and with
+/// every steep slope as a wall.
 class CharacterSweeper {
 public:
     CharacterSweeper(Surroundings& world, TouchedGeometry& geometry, const WalkingRules& rules,
@@ -30,18 +30,18 @@ public:
     /// By so much the upward part of a slope's normal may be off. A slope of exactly the limit can be walked up.
     static constexpr float kNormalRounding = 1e-4f;
 
-    /// With less than this, who keeps pressing under a slope in the end gets through it, or through the floor.
+    /// With less than this, a character that keeps pressing under a slope gets through it, or through the floor.
     static float getLeastSkin(const SweptVolume& volume) {
         return (volume.isBox() ? 20 : 10) * TouchedGeometry::getInset(volume);
     }
 
     /// `wasPlaced` is for the first move from where it was put, maybe a little into the ground.
     ControllerCollisionFlags move(const PhVec3& displacement, bool wasPlaced);
-    /// After the move: takes on another size, and steps back from what is too near for it. False without room. Who need
-    /// not fit ends in the middle of what is too narrow.
+    /// After the move: takes on another size, and steps back from obstacles that are too near for it. False without
+    /// room. If it need not fit, it ends in the middle of a place that is too narrow.
     bool resizeTo(const SweptVolume& wanted, bool mustFit = true);
     const PhVec3d& getPosition() const { return volume.position; }
-    /// The part of the move that made way for what had moved or risen.
+    /// The part of the move that made way for obstacles that had moved or risen.
     const PhVec3& getYielded() const { return yielded; }
 
 private:
@@ -103,12 +103,12 @@ private:
     };
 
     // CharacterSweeperRoom.cpp has these.
-    /// Takes what still presses on the character out of `displacement`, and tells from where that came.
+    /// Makes way for moving obstacles, takes the way into them out of `displacement`, and tells where they press.
     ControllerCollisionFlags makeWay(PhVec3& displacement);
     PhVec3 findPush(const SweptContact& contact, float approach) const;
     PhVec3 findWayAside(std::span<const PhVec3> pushes) const;
     void stepOut();
-    /// Steps aside from other characters in whom it is, and takes the way farther into them out of `displacement`.
+    /// Steps aside from other characters that it overlaps, and takes the way farther into them out of `displacement`.
     void partFromOthers(PhVec3& displacement);
     float riseWithGround();
     Room findRoom(const SweptVolume& wanted, bool mustFit);
@@ -120,7 +120,7 @@ private:
     std::optional<ControllerCollisionFlags> runPasses(const PhVec3& displacement);
     /// Takes from a capsule's long move the part that is possible in short strides.
     ControllerCollisionFlags goInShortStrides(PhVec3& displacement);
-    // The three passes. What is in the way of the lift shortens it, or has it left out.
+    // The three passes. An obstacle in the way of the lift shortens it, or has it left out.
     bool goUp(Stride& stride, float rise);
     bool goSideways(Stride& stride);
     Descent goDown(const Stride& stride);

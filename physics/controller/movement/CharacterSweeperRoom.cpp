@@ -1,4 +1,4 @@
-// How a character makes way for what moves into it, and finds room to grow.
+// How a character makes way for obstacles that move into it, and finds room to grow.
 
 #include <span>
 #include <vector>
@@ -19,11 +19,11 @@ constexpr int kWayOutRounds = 8;
 /// The cosine between the normals of two walls from which on no way leads out between them but along both.
 constexpr float kParallelWalls = 0.99f;
 
-/// How far those who are in each other part in a move, in radii.
+/// How far overlapping characters part in a move, in radii.
 constexpr float kPartingStep = 1.0f / 16;
 
 constexpr int kRoomTries = 3;
-/// How far a character steps aside for room, in diagonals of what it gains. From a very acute corner it would leap.
+/// How far a character steps aside for room, in diagonals of its growth. From a very acute corner it would leap.
 constexpr float kFarthestAside = 2;
 constexpr int kHeadings = 8;
 /// So much farther must be felt to find a wall halfway between two headings.
@@ -47,7 +47,7 @@ bool CharacterSweeper::isGround(const PhVec3& normal) const {
     return normal[volume.upAxis] >= std::max(rules.slopeLimit, kLeastLift);
 }
 
-/// What is left between a character and a surface that it makes way for.
+/// The gap that is left between a character and a surface that it makes way for.
 float CharacterSweeper::getGap(const PhVec3& normal) const {
     return isGround(normal) ? rules.skinWidth * normal[volume.upAxis] : 0;
 }
@@ -56,7 +56,7 @@ PhVec3 CharacterSweeper::getOutOf(const PhVec3& normal, float depth) const {
     return isGround(normal) ? upBy(depth / normal[volume.upAxis]) : normal * depth;
 }
 
-/// A wall that leans back pushes along the ground. Along its normal it would lift who stands before it higher and
+/// A wall that leans back pushes along the ground. Along its normal it would lift a character before it higher and
 /// higher, and in the end over it. Only between walls that lean apart the way out is up.
 PhVec3 CharacterSweeper::findWayAside(std::span<const PhVec3> pushes) const {
     std::vector<PhVec3> asides(pushes.begin(), pushes.end());
@@ -78,8 +78,8 @@ PhVec3 CharacterSweeper::findPush(const SweptContact& contact, float approach) c
     // Without some room to it, rounding would soon have a turning wall overlap the character, and let it through.
     const float way = isLifted ? std::min(getGap(contact.normal) - contact.distance, approach)
                                : getLeastSkin(volume) - contact.distance;
-    // What would have to throw it farther than its own length has jumped over it. Two characters that push each other
-    // farther than they are wide would leapfrog for ever.
+    // An obstacle that would have to throw it farther than its own length has jumped over it. Two characters that push
+    // each other farther than they are wide would leapfrog for ever.
     const float farthest = contact.controller ? 2 * volume.reachAlong(contact.normal) : volume.getLength();
     return way > 0 && way < farthest ? getOutOf(contact.normal, way) : PhVec3();
 }
@@ -122,13 +122,13 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
         if (pushes.size() <= 1 && !isBlocked) break;
     }
     if (volume.position == start && !isBlocked) return {};
-    // Round an edge, the way out is shorter than the push along the normal. So it comes back to what pushes it.
+    // Round an edge, the way out is shorter than the push along the normal. So it comes back to the obstacle.
     if (!isBlocked) {
         const PhVec3 back = start - volume.position;
         sweepPass({.motion = back, .slot = Slot::kUp, .squeezes = std::abs(back.unit()[volume.upAxis]) < kLeastLift});
     }
 
-    // Whoever goes along with a lift anyway is not carried twice. If he falls besides, he is to feel the ground.
+    // A character that goes along with a lift is not carried twice. One that also falls is to feel the ground.
     const PhVec3 carried = volume.position - start;
     const PhVec3 along = carried.unit();
     const float wished = std::max(dot(displacement, along), 0.0f);
@@ -175,8 +175,8 @@ bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool mustFit) {
     return true;
 }
 
-/// Finds the way out by growing again from its core. What has got that deep it leaves by passing through. Where it is
-/// too narrow, it ends in the middle: it is there already, and must not fall through the floor.
+/// Finds the way out by growing again from its core. It passes through a shape that has got that deep. Where the place
+/// is too narrow, it ends in the middle: it is there already, and must not fall through the floor.
 void CharacterSweeper::stepOut() {
     const SweptVolume placed = volume;
     volume.extents *= kCoreShare;
@@ -185,9 +185,9 @@ void CharacterSweeper::stepOut() {
     if (!resizeTo(placed, false)) volume = placed;
 }
 
-/// Sweeps pass through what they begin in, so those who were pressed into each other would else stay so.
+/// Sweeps pass through obstacles that they begin in, so characters pressed into each other would stay so.
 void CharacterSweeper::partFromOthers(PhVec3& displacement) {
-    // Who stands keeps his place. Who goes farther than his length at once is put elsewhere.
+    // A character that stands keeps its place, and one that goes farther than its length at once is put elsewhere.
     const float stride = level(displacement).length();
     if (volume.isBox() || stride < geometry.getInset(volume) || stride > volume.getLength()) return;
     const PhVec3 way = geometry.findWayOutOfOthers(volume).unit();
@@ -204,7 +204,7 @@ float CharacterSweeper::riseWithGround() {
     Pass down{.motion = start - lifted, .slot = Slot::kDown, .obstacles = Obstacles::kStatic};
     const PassResult landing = sweepPass(down);
     if (landing.shapeNormal && !isGround(*landing.shapeNormal)) {
-        // There is less than a skin to a wall that pushes it. That is no reason to climb one that leans back.
+        // A wall that pushes is nearer than a skin. That is no reason to climb one that leans back.
         volume.position = lifted;
         down.squeezes = true;
         sweepPass(down);
@@ -241,7 +241,7 @@ CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted, boo
             for (int round = 0; round < kWayOutRounds; ++round) {
                 for (const auto& [facing, depth] : walls) {
                     const float lacking = std::max(depth - dot(shift, facing), 0.0f);
-                    // Who only stands up does not step aside.
+                    // A character that only stands up does not step aside.
                     shift += widens ? getOutOf(facing, lacking) : upBy(lacking / facing[volume.upAxis]);
                 }
             }

@@ -64,7 +64,7 @@ PhVec3 sizeOf(const PhShape& shape) {
     }
 }
 
-/// What is scaled down to a line or a point holds nobody.
+/// A shape that is scaled down to a line or a point holds no character.
 bool canHold(const PhShape& shape, const PhVec3& size) {
     if (shape.getType() != PhShapeType::kBox && shape.getType() != PhShapeType::kSphere) return true;
     return (size.x > kLeastSize) + (size.y > kLeastSize) + (size.z > kLeastSize) >= 2;
@@ -171,7 +171,7 @@ void TouchedGeometry::truncate(size_t recordCount, size_t triangleCount) {
     if (keepsEdges) edgeNormals.resize(triangleCount);
 }
 
-// What may push the character in its next move has to be known in this one, if only by its place.
+// Shapes that may push the character in its next move have to be known in this one, if only by their places.
 
 void TouchedGeometry::gatherStaticShapes(const Surroundings& world, const SweptVolume& volume) {
     const PhBounds3 near = cachedBox.toFloat();
@@ -199,7 +199,7 @@ void TouchedGeometry::gatherOtherControllers(const Surroundings& world, const Sw
     world.visitControllers(cachedBox, [&](PhController& other, const SweptVolume& volume, const PhVec3d& yielded) {
         Record& record = records.emplace_back();
         // Whichever of the two moves, they overlap at the same distance. Else the smaller one, whose inset is less,
-        // would walk through whoever has grazed it.
+        // would walk through one that has grazed it.
         const float inset = (getInset(volume) - getInset(own)) / 2;
         if (volume.isBox()) {
             record.solid = volume.asBox(cachedBox.center, inset);
@@ -273,7 +273,7 @@ void TouchedGeometry::addHull(const PhConvexShape& convex) {
 
 template <class MeshShape>
 void TouchedGeometry::addTriangles(const MeshShape& shape, bool turnOver) {
-    // What a mesh knows of its edges holds for the side that its triangles face.
+    // The edge normals of a mesh hold for the side that its triangles face.
     const bool asksForEdges = keepsEdges && !turnOver;
     const PhVec3 offset = toCache(shape.getGlobalPosition());
     auto report = reportEach<uint32_t>([&](uint32_t index) {

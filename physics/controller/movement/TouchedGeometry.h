@@ -29,7 +29,7 @@ public:
         cachedBox = {};
         staticSight = {};
     }
-    /// Call at the start of a move. What was known last is where the obstacles were in the move before.
+    /// Call at the start of a move. The places that were known last are then those of the move before.
     void beginMove(const SweptVolume& volume);
     /// For a move that was only tried: the next one starts from the same places.
     void undoMove();
@@ -44,8 +44,8 @@ public:
     /// Which of the three triangles that are remembered, one for each pass of a move, is tried first.
     enum class Slot { kUp, kSide, kDown };
 
-    /// A sweep passes through what it overlaps at the start, and rounding decides whether it overlaps what it touches.
-    /// So the volume that is swept is smaller by this and starts as far back, and both are taken off the distance.
+    /// A sweep passes through shapes that it overlaps at the start, and by rounding through some that it touches. So
+    /// the volume that is swept is smaller by this and starts as far back, and both are taken off the distance.
     static float getInset(const SweptVolume& volume);
 
     enum class Obstacles { kStatic, kShapes, kAll };  ///< The last with other controllers.
@@ -60,12 +60,12 @@ public:
         return sweep(std::span(records).first(count), volume, path, cachedTriangles[static_cast<size_t>(slot)], passed);
     }
 
-    /// For a volume that was lifted to get over steps. Other characters who are higher than those stop it as if it had
+    /// For a volume that was lifted to get over steps. Other characters that are higher than steps stop it as if it had
     /// not been, or it would climb onto them.
     std::optional<SweptContact> sweepLifted(const SweptVolume& volume, SweepPath path, float lift);
 
-    /// The sum of the level directions away from the other characters in whom a capsule is: sweeps pass through what
-    /// they begin in. None leads away from who is at the very same place. Whoever moves first goes ahead of him.
+    /// The sum of the level directions away from the other characters that a capsule overlaps, which stop no sweep.
+    /// None leads away from a character at the very same place. The first of the two to move goes ahead.
     PhVec3 findWayOutOfOthers(const SweptVolume& capsule) const;
 
     /// Where an obstacle was when the character was last clear of it, or is now.
@@ -80,9 +80,9 @@ public:
         PhVec3 carry(const PhVec3d& point, const Place& to) const;
     };
 
-    /// Visits those that have moved from their places, or grown there, and met the volume. The distance
-    /// of `contact` is what is left between them, or negative. `approach` is how far the obstacle came nearer. The
-    /// visitor returns the way by which the volume gets clear of all that it has visited.
+    /// Visits the obstacles that have moved from their places, or grown there, and met the volume. The distance of
+    /// `contact` is the gap between them, or negative. `approach` is how far the obstacle came nearer. The visitor
+    /// returns the way by which the volume gets clear of all that it has visited.
     using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit);
 
@@ -130,12 +130,12 @@ private:
     void gatherStaticShapes(const Surroundings& world, const SweptVolume& volume);
     void gatherDynamicShapes(const Surroundings& world, const SweptVolume& volume);
     void gatherOtherControllers(const Surroundings& world, const SweptVolume& own);
-    /// Of what is not near, only the place counts.
+    /// Of a shape that is not near, only the place counts.
     void addRecord(PhShape& shape, bool isNear);
     void addShape(PhShape& shape);
     /// Nothing if it is made of triangles.
     std::optional<Solid> copySimple(const PhShape& shape) const;
-    /// What is solid below a plane, in and around the box.
+    /// The solid below a plane, in and around the box.
     PhBox copyPlane(const PhPlane& plane) const;
     void addHull(const PhConvexShape& convex);
     template <class MeshShape>

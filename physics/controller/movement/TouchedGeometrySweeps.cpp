@@ -13,10 +13,10 @@ constexpr float kInsetShare = 0.0025f;
 /// The cosine of the most grazing contact for which the whole difference is taken off.
 constexpr float kMinApproach = 0.1f;
 
-/// The upward part of the normal of what certainly carries a character.
+/// The upward part of the normal of a surface that certainly carries a character.
 constexpr float kFootingNormal = 0.9f;
 
-/// So many of its lengths a lift may rise in one long frame without losing who stands on it.
+/// So many of its lengths a lift may rise in one long frame without losing a character on it.
 constexpr float kMaxRideJump = 2;
 
 }  // namespace
@@ -61,7 +61,7 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
         if constexpr (std::is_same_v<Solid, TouchedMesh>) {
             if (solid.count == 0) return std::nullopt;
             const auto hit = sweepMesh(mover, solid, path, firstTriangle);
-            // Like the other solids, a hull does not stop what it overlaps, or what leans on a character would hold it.
+            // Like other solids, a hull stops no character that it overlaps, or a leaning one would hold it.
             if (hit && solid.isHull && overlapsMesh(mover, solid)) return std::nullopt;
             if (hit) firstTriangle = hit->triangle;
             return hit;
@@ -118,7 +118,7 @@ PhVec3 TouchedGeometry::findWayOutOfOthers(const SweptVolume& capsule) const {
         if (!other) continue;
         const PhVec3 between = center - (other->segment.p0 + other->segment.p1) * 0.5f;
         const float halfHeights = (capsule.height + std::abs((other->segment.p1 - other->segment.p0)[up])) / 2;
-        // Who stands on somebody's head has no reason to slide off.
+        // A character on the head of another has no reason to slide off.
         const float above = std::max(std::abs(between[up]) - halfHeights, 0.0f);
         if (above > std::min(radius, other->radius) / 2) continue;
         const PhVec3 apart = between - PhVec3::unitAxis(up) * between[up];
@@ -131,7 +131,7 @@ PhVec3 TouchedGeometry::findWayOutOfOthers(const SweptVolume& capsule) const {
 std::optional<SweptContact> TouchedGeometry::sweepLifted(const SweptVolume& volume, SweepPath path, float lift) {
     auto nearest = sweepAll(volume, path, Slot::kSide, Obstacles::kShapes);
     const SweptVolume whole = volume.withoutLift(lift);
-    // Who is no higher than two steps would climb onto others of his size.
+    // A character that is no higher than two steps would climb onto others of its size.
     const bool stepsOver = 2 * lift < volume.getLength();
     for (const Record& other : std::span(records).subspan(shapeRecords)) {
         if (nearest) path.length = nearest->distance;
@@ -160,7 +160,7 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
     return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
 }
 
-/// What has gone farther than it is long was put elsewhere, and did not pass by.
+/// An obstacle that has gone farther than it is long was put elsewhere, and did not pass by.
 bool TouchedGeometry::hasJumped(const Record& record, const Place& former, float lengths) {
     const PhVec3 reach = record.shape ? record.shape->getWorldBounds().extents() : PhVec3(kMaxFloat);
     const float way = (record.place.pose.t - former.pose.t).length();
@@ -237,9 +237,9 @@ void TouchedGeometry::visitPushesOf(const Record& record, const Place& former, c
         const bool stoodOnIt = contact->distance <= 2 * skinWidth && normal[volume.upAxis] > kFootingNormal;
         if (hasJumped(record, former, stoodOnIt ? kMaxRideJump : 1)) return;
 
-        // It pushes only as far as it has moved itself where they meet, which may be far from that corner. As it turns,
-        // that is more along its former normal than along the present one, or less. The sweep starts a skin beyond
-        // that: a wall that turns comes a little nearer than its straight way tells.
+        // The obstacle pushes only as far as it has moved itself where they meet, which may be far from that corner. As
+        // it turns, that is more along its former normal than along the present one, or less. The sweep starts a skin
+        // beyond that: a wall that turns comes a little nearer than its straight way tells.
         const PhVec3 wayBack = now.carry(contact->point, former);
         const PhVec3 formerNormal = former.pose.rotate(now.pose.inverseRotate(normal));
         const float approach = std::max({-dot(wayBack, normal), -dot(wayBack, formerNormal), 0.0f});
