@@ -466,7 +466,7 @@ Rigidbody::Pose Rigidbody::GetActorPose() const {
     return {FromPhysics(m_Actor->getGlobalPosition()), FromPhysics(m_Actor->getGlobalOrientationQuat())};
 }
 
-// What a kinematic body took from its transform is not written back: the round trip would blur the local values.
+// The pose that a kinematic body took from its transform is not written back: that would blur the local values.
 void Rigidbody::DidSimulate() {
     // A body in a wall is shown outside at once: from halfway out, a script would go on through the wall.
     if (std::exchange(m_WasPut, false))

@@ -63,12 +63,12 @@ DynHandle DynAtomCreate(DynHandle context, const DynAtomDesc& desc);
 void DynAtomDestroy(DynHandle atom);
 
 /// Corrects where the last step has taken an atom. For one that is put elsewhere on purpose, `before` is the pose from
-/// which it comes. If its mass has been spread differently, that is as it would be by that alone, which is no motion.
+/// which it comes, as its present spread of mass would have it: a new spread alone is no motion.
 void DynAtomSetPose(DynHandle atom, const PhPose& pose, const std::optional<PhPose>& before = {});
 
 /// What changes the pose of an atom at once.
 enum class DynShift {
-    kBody,  ///< The body is put elsewhere. What it is only tilted by, or lifted, slides on nothing.
+    kBody,  ///< The body is put elsewhere. A mere tilt or lift slides on nothing.
     kMass,  ///< Its mass is spread differently, and its shapes stay where they are.
 };
 

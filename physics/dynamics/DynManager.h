@@ -18,7 +18,7 @@ struct DynManagerDesc {
     bool accumulateImpulses = false;    ///< Keep each contact's impulse for `DynContactVec::kImpulse`.
     bool modifiableContacts = false;    ///< Solve contacts one by one, so that each can be changed or removed.
     float contactDistance = 0.2f;       ///< Depth at which the shapes come to rest in each other.
-    float skinWidths = 0;               ///< Of both shapes, if that is more. What sinks in farther is still held.
+    float skinWidths = 0;               ///< Of both shapes, if that is more. A body farther in is still held.
     float persistenceTolerance = 0.1f;  ///< How far a modifiable contact may move and still be the same contact.
     bool noResponse = false;            ///< Track touch, but let the shapes pass through each other.
     float dominance0 = 1;               ///< Zero: the pair's contacts do not push this side.

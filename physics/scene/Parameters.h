@@ -14,7 +14,7 @@ enum class PhParameter : uint32_t {
     kDynamicFrictionScale = 5,
     kStaticFrictionScale = 6,
     kMaxAngularVelocity = 7,   ///< For bodies that give none, in rad/s: 7 at first.
-    kContinuousCollision = 8,  ///< Whether bodies with skeletons are stopped at what they would pass through.
+    kContinuousCollision = 8,  ///< Whether bodies with skeletons are stopped at shapes in their way.
     kVisualizationScale = 9,   ///< Multiplies the sizes below; 0 switches all debug drawing off.
     kVisualizeWorldAxes = 10,
     kVisualizeBodyAxes = 11,

@@ -79,7 +79,7 @@ public:
     JointSet& getJoints() { return joints; }
     EffectorList& getEffectors() { return effectors; }
 
-    /// Held by queries, substeps and whatever changes the pruners. Take it to run several queries as one.
+    /// Held by queries, substeps and changes of the pruners. Take it to run several queries as one.
     void lock() { mutex.lock(); }
     void unlock() { mutex.unlock(); }
 
@@ -113,13 +113,13 @@ public:
     /// After those, `carriedTime` is left until the time to which the user has moved his kinematic bodies.
     void runSubsteps(uint32_t count, float callTime, float carriedTime, FunctionRef<void()> betweenSubsteps = [] {});
     void runSubsteps(uint32_t count) { runSubsteps(count, static_cast<float>(count) * timestep, 0); }
-    /// For those who give field forces anew between substeps. Otherwise they last until the end of the call.
+    /// For callers that give field forces anew between substeps. Otherwise they last until the end of the call.
     void dropFieldForces();
     /// Whether time passed in the last simulate call.
     bool hasAdvanced() const { return substepCount != 0 && timestep != 0; }
 
-    /// Whether bodies with skeletons are stopped at what they would pass through. Any change of the parameters sets it
-    /// to `PhParameter::kContinuousCollision`, or its override, unless the scene is restricted.
+    /// Whether bodies with skeletons are stopped at shapes that they would pass through. Any change of the parameters
+    /// sets it to `PhParameter::kContinuousCollision`, or its override, unless the scene is restricted.
     void setContinuousCD(bool on);
     bool usesContinuousCollision() const { return ccdContext != nullptr; }
 

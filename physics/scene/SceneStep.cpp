@@ -50,7 +50,7 @@ void Scene::runSubsteps(uint32_t count, float callTime, float carriedTime, Funct
     refreshParameters();
     for (Body* body : pushedBodies.all()) body->weighForces(callTime);
     pushedBodies.clear();
-    // Frames seldom fit the substeps. A platform that went a whole frame's way in each would jerk what rides on it.
+    // Frames seldom fit the substeps. A platform that went a whole frame's way in each would jerk the bodies on it.
     constexpr float kLeastShare = 1e-4f;
     if (carriedTime < kLeastShare * timestep) carriedTime = 0;
     for (uint32_t index = 0; index < count && timestep != 0; ++index) {
@@ -118,7 +118,7 @@ void Scene::runSubstep(const SubstepTime& time) {
     refreshAllPairs |= pairFilter.takeRulesChanged();
     nphaseCore->processDirtyInteractions(std::exchange(refreshAllPairs, false));
 
-    // Who is close to whom, and who is awake. Islands fall asleep only at the start of a call.
+    // Which shapes are close, and which bodies are awake. Islands fall asleep only at the start of a call.
     runBroadPhase();
     fwScene.buildIslands(!time.isFirst);
     stats.activeActors.set(static_cast<int32_t>(fwScene.getActiveActors().size()));
@@ -173,7 +173,7 @@ void Scene::processWakePairs() {
     for (const auto [a, b] : wakePairs) {
         const bool bothAsleep = !a->isActive() && !b->isActive();
         if (bothAsleep) continue;
-        // Who has lost what held it up is awake as long as that is near, but does not fall by itself.
+        // A body that has lost its support is awake as long as that is near, but does not fall by itself.
         const bool areNear = fwScene.shareIsland(*a, *b);
         for (Body* body : {a, b}) {
             if (!areNear || DynAtomWasLeft(body->getAtom())) body->wakeIfDynamic();
@@ -190,7 +190,7 @@ void Scene::sendForces(const SubstepTime& time) {
     };
     DynContextVisitRanges(fwScene.getContext(), forcedBodies.size(), sendToRange);
 
-    // Who goes on with gravity alone need not be told again. A sleeper is listed again when it wakes.
+    // A body without other forces than gravity keeps its acceleration. A sleeper is listed again when it wakes.
     for (uint32_t i = forcedBodies.size(); i-- > 0;) {
         Body& body = *forcedBodies.all()[i];
         if (!body.isActive() || body.isKinematic() || !body.sentForces) forcedBodies.remove(body);

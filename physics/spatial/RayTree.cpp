@@ -65,7 +65,7 @@ RayTree::Part RayTree::addNode(std::span<const Part> parts) {
     Part whole{{}, {static_cast<uint32_t>(nodes.size()), 0}};
     Node& node = nodes.emplace_back();
     for (size_t lane = 0; lane < kLaneCount; ++lane) {
-        // What is left over has an empty box, which no ray touches. One that is not a number does, and finds a leaf.
+        // A spare lane has an empty box, which no ray touches. A ray that is not a number does, and finds a leaf.
         const Part part = lane < parts.size() ? parts[lane] : Part{{}, {kLeaf, 0}};
         for (int axis = 0; axis < 3; ++axis) {
             node.faces[axis][lane] = part.box.min[axis];

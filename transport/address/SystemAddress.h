@@ -31,8 +31,8 @@ struct SystemAddress {
     /// name.
     static std::optional<SystemAddress> Resolve(std::string_view host, uint16_t port);
 
-    /// Takes the ip from a dotted quad or a host name. A dotted quad or "localhost" may be followed by ":port".
-    /// What the text does not give stays as it was; a malformed quad gives 255.255.255.255.
+    /// Takes the ip from a dotted quad or a host name. A dotted quad or "localhost" may be followed by ":port". Parts
+    /// that the text does not give stay as they were; a malformed quad gives 255.255.255.255.
     void SetBinaryAddress(std::string_view text);
     std::string ToString(bool withPort = true) const;
 

@@ -240,7 +240,7 @@ void UpdateCycle::PingIfDue(RemoteSystemRecord& remote, TimeMS now) {
 }
 
 void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
-    // Or one could leave much behind, and come back to leave more.
+    // Or a system could leave much behind, and come back to leave more.
     if (IsMemoryShort()) m_State.receiveQueue.DropExcess(remote.address);
     const bool hasFailed = remote.weInitiated && !remote.WasConnected() && remote.closing != Closing::WhenSent;
     if (remote.closing == Closing::Refused) {

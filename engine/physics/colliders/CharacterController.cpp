@@ -19,7 +19,7 @@ namespace {
 
 constexpr float kWallDegrees = 90;
 
-/// What is left of a motion below this length is dropped.
+/// The rest of a motion below this length is dropped.
 constexpr float kMinMoveDistance = 1e-5f;
 
 /// A rise this small is the rounding of a transform. Taken for a jump, it would keep the character off every step.

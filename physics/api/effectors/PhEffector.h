@@ -40,7 +40,7 @@ struct PhSpringAndDamperEffectorDesc : PhEffectorDesc, PhLinearSpring, PhLinearD
     void setToDefault() override { *this = PhSpringAndDamperEffectorDesc(); }
 };
 
-/// Pushes bodies at the start of every substep, outside the solver. It wakes no body.
+/// Pushes bodies at the start of every substep, outside the solver, and wakes none.
 class PhEffector {
 public:
     virtual PhEffectorType getType() const = 0;

@@ -104,7 +104,7 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
             }
             return wayOut;
         });
-        // Between two that close on it there is none: it would leave one through the other.
+        // Between two walls that close on it there is no way out: it would leave one through the other.
         if (std::ranges::any_of(
                 pushes, [&](const PhVec3& push) { return dot(wayOut.unit(), push.unit()) < -kParallelWalls; })) {
             isBlocked = true;
@@ -245,7 +245,7 @@ CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted, boo
                     shift += widens ? getOutOf(facing, lacking) : upBy(lacking / facing[volume.upAxis]);
                 }
             }
-            // Between a slope and a roof that come together there is none, but a longer one with every round.
+            // Between a slope and a roof that come together there is no way out, but a longer one with every round.
             shift *= std::min(wanted.getLength() / shift.length(), 1.0f);
         }
     };

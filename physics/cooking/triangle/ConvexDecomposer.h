@@ -34,7 +34,7 @@ private:
     template <typename Part>
     MeshPartition fill(std::span<const uint32_t> seeds, EdgeShape sharpest, Part& part) const;
 
-    /// What hangs together across such edges.
+    /// The triangles that hang together across such edges.
     MeshPartition findRegions(EdgeShape sharpest) const;
     GeoScratch<uint32_t> orderSeeds(const MeshPartition& flatRegions) const;
 

@@ -98,9 +98,9 @@ bool ConvexPart::conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex
 
 void ConvexPart::buildTree() {
     // Over the centres alone: the boxes of the slivers of a fan are so alike that cuts through them divide very
-    // unevenly. What faces another way or belongs to another surface is moved far off, as the bounds of a patch with
-    // both sides of a sheet in it, or with two floors of a house, would rule nothing out. More places would only cost
-    // the centres their last digits.
+    // unevenly. A triangle that faces another way or belongs to another surface is moved far off, as the bounds of a
+    // patch with both sides of a sheet in it, or with two floors of a house, would rule nothing out. More places would
+    // only cost the centres their last digits.
     constexpr uint32_t kPlaces = 1024;
     const float farOff = 2 * tolerance / kTolerance;
     GeoScratch<PhBounds3> centers(triangles.size());
@@ -134,7 +134,7 @@ PhMat33 ConvexPart::frameAlong(std::span<const uint32_t> covered) const {
     PhVec3 normalSum;
     for (const uint32_t triangle : covered) normalSum += planes[triangle].normal;
 
-    // The normals of a closed surface cancel, and what rounding leaves of them gives no direction.
+    // The normals of a closed surface cancel, and the rounding that is left gives no direction.
     const PhVec3 across = cross(normalSum / static_cast<float>(covered.size()), along);
     if (across.length() < kLeastMeanNormal) return {};
     return PhMat33::fromColumns(along, across.unit(), cross(along, across.unit()));

@@ -15,8 +15,8 @@ float squareOfLimit(float limit) {
     return limit < kLargestSquarable ? limit * limit : FLT_MAX;
 }
 
-// Damping takes its share of the former speed only. Of the whole, it would also take a share of each force, and what is
-// damped strongly would hang in the air. Where it takes all, it leaves the speed at which it bears the force.
+// Damping takes its share of the former speed only. Of the whole, it would also take a share of each force, and a
+// strongly damped body would hang in the air. Where it takes all, it leaves the speed at which it bears the force.
 inline PhVec3 damp(const PhVec3& velocity, float damping, float dt) {
     return velocity * std::max(1 - damping * dt, 0.0f);
 }
@@ -48,7 +48,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     volumes.clear();
     if (changes.poseStamps.size() <= getIndex()) changes.poseStamps.resize(getIndex() + 1);
     setMaxVelocity(desc.speedLimits);
-    // Whose place it takes may have moved in this very step.
+    // The atom whose place it takes may have moved in this very step.
     lastMotion = {};
     putStamp = 0;
     moveTo(desc.pose, changes.changedVolumes);
@@ -83,7 +83,7 @@ void SimBodyAtom::updateVelocity(const SimStepSettings& step) {
     if (frozenTurns != 0) stopFrozenTurns(velocity.angular, inverseMass.inertia);
 }
 
-// The limit is for what comes out in the end. A light hub is given far more by the torque that turns its wheel.
+// The limit is for the final speed. A light hub is given far more by the torque that turns its wheel.
 PhVec3 SimBodyAtom::getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const {
     PhVec3 gain = frame.inverseRotate(gainOf(acceleration.angular, damping.angular, dt));
     for (int axis = 0; axis < 3; ++axis) {
@@ -94,7 +94,7 @@ PhVec3 SimBodyAtom::getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt
     return spin;
 }
 
-// By what the bearings would do to it, axis by axis; each then holds against the next.
+// As the bearings would, axis by axis; each then holds against the next.
 void SimBodyAtom::stopFrozenTurns(PhVec3& spin, const PhVec3& localInverseInertia) const {
     PhMat33 inverseInertia = rotateDiagonalTensor(frame.M, localInverseInertia);
     for (int axis = 0; axis < 3; ++axis) {

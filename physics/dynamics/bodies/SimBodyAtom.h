@@ -30,13 +30,13 @@ public:
     SimStamp getPoseStamp() const { return changes.poseStamps[getIndex()]; }
     /// Corrects where the last step has taken it.
     void setPose(const PhPose& newPose) { putFrom(pose, newPose); }
-    /// The same for what is put elsewhere on purpose. It has come from `before`, and its mass may also have been spread
-    /// differently since.
+    /// The same for an atom that is put elsewhere on purpose. It has come from `before`, and its mass may also have
+    /// been spread differently since.
     void put(const PhPose& before, const PhPose& newPose);
     /// Whether that was since the last step.
     bool wasPut() const { return putStamp == changes.dynamicsStamp; }
 
-    /// How far it went and turned in the last step and by being put elsewhere since. Zero for what rests.
+    /// How far it went and turned in the last step and by being put elsewhere since. Zero at rest.
     DynVelocity getLastMotion() const { return hasJustMoved() ? lastMotion : DynVelocity(); }
 
     /// To be called when it has been tied to another atom, or is no longer.
@@ -52,7 +52,7 @@ public:
     /// What its angular velocity would then be if the torque had met this inverse inertia.
     PhVec3 getSpinIfHarderToTurn(const PhVec3& inverseInertia, float dt) const;
     const PhVec3& getSpinBeforeForces() const { return spinBeforeForces; }
-    /// Whether its push matters beside this speed. What is frozen along an axis, or fell asleep, also has a tiny one.
+    /// Whether its push matters beside this speed. An atom frozen along an axis, or that fell asleep, has a tiny one.
     bool isPushedLike(const PhVec3& speed) const { return push.lengthSquared() * 100 > speed.lengthSquared(); }
 
     /// Advances the pose with the given velocity, which need not be the atom's own. The stamp and the volumes are
@@ -66,10 +66,10 @@ public:
     DynAcceleration acceleration;
     DynDamping damping;
     DynInverseMass inverseMass;
-    float solvedInverseMass = 0;  ///< What the last solve took for it; see `SimLoadBearing`.
+    float solvedInverseMass = 0;  ///< The one that the last solve used; see `SimLoadBearing`.
     PhVec3 givenBack;             ///< The speed that it got from there.
     PhVec3 gain;                  ///< Of its speed in the last step, if it has a joint; 0 if a user or script moved it.
-    PhVec3 push;                  ///< What was added to its speed since then; see `isPushedLike`.
+    PhVec3 push;                  ///< The speed that was added since then; see `isPushedLike`.
     uint32_t solverIterationCount = 0;
     float contactReportThreshold = 0;
     bool awake = false;  ///< Changed through `SimIslands`, as is the next.

@@ -29,7 +29,7 @@ void SimBodyShape::setAtom(SimBodyAtom* newAtom) {
 void SimBodyShape::setLocalPose(const PhPose& pose, DynShift shift) {
     if (std::exchange(stamp, changes.managerStamp) != changes.managerStamp) formerPose = localPose;
     if (shift == DynShift::kMass) {
-        // What has stayed where it is must not seem to have come some way by rounding.
+        // Rounding must not make a shape that has stayed where it is seem to have moved.
         formerPose = formerPose == localPose ? pose : pose * localPose.inverseTimes(formerPose);
     }
     localPose = pose;

@@ -41,7 +41,7 @@ public:
     /// How a rigid motion has taken it to where it is: that of the last step, and by being put elsewhere since.
     struct Motion {
         PhVec3 center{};    ///< Of the turn.
-        PhVec3 way{};       ///< Of what is there now.
+        PhVec3 way{};       ///< Of the point that is there now.
         PhVec3 rotation{};  ///< The axis times the angle.
     };
     Motion getLastMotion() const;

@@ -23,7 +23,7 @@ void prefetchContacts(const SimBodyAtom& root) {
     }
 }
 
-/// The rows that come last hold best. So what ties an atom to the world comes after all that pulls at the atom.
+/// The rows that come last hold best. So constraints that tie an atom to the world come after all that pull at it.
 void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         const auto build = [&](SimConstraintBase& constraint) {

@@ -28,7 +28,7 @@ bool SimIslands::update(const SimNarrowPhase& narrowPhase) {
 }
 
 bool SimIslands::hasLeft(const SimBodyAtom& atom) {
-    // Who is new, or slept at the last update, was left as well.
+    // An atom that is new, or slept at the last update, was left as well.
     return atom.awake && !(sets.holds(atom.getIndex()) && roots.test(sets.find(atom.getIndex())));
 }
 

@@ -151,7 +151,7 @@ void SimSweepAndPrune::sortOneByOne(std::span<Endpoint> endpoints, int axisIndex
     }
 }
 
-/// What rests side by side or in a row has nearly the same coordinates, and trembles. So most changes are among
+/// Bodies that rest side by side or in a row have nearly the same coordinates, and tremble. So most changes are among
 /// neighbours of one kind. They mean nothing, and are left to `tidy`.
 void SimSweepAndPrune::sortByRuns(std::span<Endpoint> endpoints, int axisIndex) {
     Endpoint highest(INT32_MIN, false, kNoBox);
@@ -185,7 +185,7 @@ uint32_t SimSweepAndPrune::mergeRuns(std::span<Endpoint> endpoints, uint32_t fir
 }
 
 void SimSweepAndPrune::sortRun(std::span<Endpoint> run) {
-    // Less disorder than this is put right sooner by those that slide down.
+    // Less disorder than this is put right sooner by endpoints that slide down.
     constexpr size_t kLengthPerDescent = 8;
     size_t descents = 0;
     for (size_t i = 1; i < run.size(); ++i) descents += run[i].precedes(run[i - 1]);

@@ -58,12 +58,12 @@ public:
     /// Forgets everything.
     virtual void lostTouch() = 0;
 
-    /// Called when the pair falls asleep. What the contacts bore is needed again when it wakes.
+    /// Called when the pair falls asleep. The load of its contacts is needed again when it wakes.
     virtual void rest() { lostTouch(); }
 
     /// Called when the first or second atom is put elsewhere, with its former pose as seen from the new one. Friction
     /// then holds the two where they are, and still undoes what they had drifted before. Of a `kMass` shift all counts,
-    /// and else only what moves a surface along itself.
+    /// and else only the part that moves a surface along itself.
     virtual void moveHold(int atom, const PhPose& change, DynShift shift) = 0;
 
     virtual void buildRows(const SimRowContext& context) = 0;

@@ -16,7 +16,7 @@
 namespace ph {
 namespace {
 
-/// By how much the depth of what is held may change in a step, for each unit of the depth that is noticeable.
+/// By how much the depth of a held body may change in a step, for each unit of the depth that is noticeable.
 constexpr float kHeldShare = 0.15f;
 /// Cosine of the angle, about 2.6 degrees, within which two normals count as one.
 constexpr float kSameNormal = 0.999f;

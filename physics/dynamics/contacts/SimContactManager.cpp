@@ -64,9 +64,9 @@ const SimBodyAtom* SimContactManager::getLoad() const {
     return getAtom0() && getAtom0()->inverseMass.mass != 0 ? getAtom0() : getAtom1();
 }
 
-/// What goes more than twice as far at once as the thinner of the two is thick has jumped, and nothing tells on which
-/// side of the other it belongs. What is thin, or a mesh, may go twelve skin widths, or each small step would be one.
-/// But what is put right over a mesh is to be there.
+/// A shape that goes more than twice as far at once as the thinner of the two is thick has jumped, and nothing tells on
+/// which side of the other it belongs. If one is thin, or a mesh, it may go twelve skin widths, or each small step
+/// would be a jump. But a body that is put right over a mesh is to be there.
 bool SimContactManager::hasJumped(const PhVec3& way) const {
     constexpr float kMostSkins = 12;
     const PhVec3 direction = absolute(way.unit());
@@ -101,8 +101,8 @@ float SimContactManager::findEntry() const {
     return hasJumped(way) ? 0 : way.length();
 }
 
-/// What is put into something that cannot give way comes out as fast as it got in, or a script could press it through.
-/// And what has come through a mesh is not to be gone for long.
+/// A body that is put into one that cannot give way comes out as fast as it got in, or a script could press it through.
+/// And one that has come through a mesh is not to be gone for long.
 float SimContactManager::getMaxPartingSpeed(const SimStepSettings& step) const {
     const float depth = isBehind ? -callback->getDeepest().separation : 0;
     return SimMaxPartingSpeed(step, std::max(settings.contactDistance, depth)) + entry * step.inverseDt;
@@ -115,7 +115,7 @@ inline bool SimContactManager::isSettling(const SimGravity& gravity) const {
            2 * gravity.strength * settings.contactDistance;
 }
 
-/// Nothing where the way that the first has come is not to hold it back.
+/// Nothing where the way that the first shape has come is not to hold it back.
 inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyShape& first,
                                                               const SimBodyShape& second) const {
     if (settings.noResponse || callback->letsPass()) return std::nullopt;

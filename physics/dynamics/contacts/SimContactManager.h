@@ -12,7 +12,7 @@ namespace ph {
 
 struct SimThreadContext;
 
-/// What pulls things down to where they settle.
+/// The pull that makes bodies settle.
 struct SimGravity {
     explicit SimGravity(const PhVec3& gravity) : strength(gravity.length()), direction(gravity.unit()) {}
 
@@ -42,8 +42,8 @@ public:
 
     /// Whether one of the two was just put into the other, which cannot give way. They are parted in this step.
     bool partsAtOnce() const { return entry > 0; }
-    /// That presses far harder than any weight. With friction, who is put into a wall as he falls would stick to it.
-    /// But what a joint holds needs the friction, as it cannot just give way.
+    /// That presses far harder than any weight. With friction, a falling body that is put into a wall would stick to
+    /// it. But one that a joint holds needs the friction, as it cannot just give way.
     bool partsWithoutFriction() const { return partsAtOnce() && isFree(getAtom0()) && isFree(getAtom1()); }
 
     bool canBothMove() const { return inverseMassOf(getAtom0()) != 0 && inverseMassOf(getAtom1()) != 0; }

@@ -128,7 +128,7 @@ void SimNarrowPhase::update() {
     forEachTouchChange([](const SimContactManager& manager) { manager.invalidateIslands(); });
 }
 
-/// One after the other, as what the first of two pieces does decides about the second.
+/// One pair after the other, as the first of two pieces decides about the second.
 void SimNarrowPhase::crossSeams(const PhVec3& down) {
     if (pairsAtSeams.count() == 0) return;
     workers.run(1, [this, &down](uint32_t, SimThreadContext& thread) {
@@ -140,7 +140,7 @@ void SimNarrowPhase::crossSeams(const PhVec3& down) {
         });
         pairsAtSeams.forEach([&](uint32_t index) {
             if (!managers[index].mayBeAtSeam() || !SimSeam(managers[index], thread, down).cross()) return;
-            // What has only just begun to touch never did.
+            // A pair that has only just begun to touch never did.
             if (touchChanges.test(index)) {
                 touchChanges.clear(index);
             } else {

@@ -24,7 +24,7 @@ public:
 
     void update();
 
-    PhVec3 gravity;  ///< Tells which way things settle. What pulls an atom is its own acceleration.
+    PhVec3 gravity;  ///< Tells which way bodies settle. An atom is pulled by its own acceleration.
 
     /// Visits the managers whose touch state changed in the last update, in order of their index.
     template <class Visitor>

@@ -82,7 +82,7 @@ void SimSeam::tellOthersOfPassage() const {
     body->managers.forEach([&](SimConstraintBase& constraint) {
         auto& other = static_cast<SimContactManager&>(constraint);
         if (&other == &next || &ownShapeOf(other) != &ownShapeOf(next) || !isOnLevel(other)) return;
-        // What is pressed on a floor goes on to lie on that.
+        // A body that is pressed on a floor goes on to lie on that.
         if (dot(findWayOut(other), inward) > 0 && other.callback->hasPressed()) return;
         PhVec3& known = other.pairCache.overshoot;
         // A solid piece that holds the body goes on to do so.
@@ -133,8 +133,8 @@ void SimSeam::leaveSideways() {
     if (!leaveAcross(down, slideIn)) stopAtSide(slideIn.unit());
 }
 
-/// What lies on a floor is a little deep in it, so a thin end gets under a wall before the rest touches that. From so
-/// far in, no side is the nearest way out. So the side is looked for farther back, and the body held where it is.
+/// A body on a floor is a little deep in it, so a thin end gets under a wall before the rest touches that. From so far
+/// in, no side is the nearest way out. So the side is looked for farther back, and the body held where it is.
 void SimSeam::stopAtSide(const PhVec3& ahead) {
     if (!isSolid(next)) return;
     // Halfway up the wall, its top and its underside are the farthest.
@@ -176,7 +176,7 @@ void SimSeam::leaveCrack() {
 /// Has the body leave the next piece across a way that is shut, but not along `refused`, and as if it were no more than
 /// `mostDepth` deep in it. Returns whether it can.
 bool SimSeam::leaveAcross(const PhVec3& shutWay, const PhVec3& refused, float mostDepth) {
-    // Farther in, the other ways are shorter than that. Something long is far in before it touches by more than a thin
+    // Farther in, the other ways are shorter than that. A long body is far in before it touches by more than a thin
     // end, so it has to be looked for farther on.
     constexpr int kMostTries = 5;
     PhVec3 shift = shutWay * (-0.5f * measureAlong(shutWay, next));
@@ -294,8 +294,8 @@ PhVec3 SimSeam::findWayOfContacts() const {
     return bodyIsFirst ? findDeepest().normal : -findDeepest().normal;
 }
 
-/// What is wholly inside a piece doesn't meet what stands on that, so it needs all that it does meet. But a floor soon
-/// lifts it out, and there has been time to stop it by the next step.
+/// A body that is wholly inside a piece doesn't meet those that stand on that, so it needs all that it does meet. But a
+/// floor soon lifts it out, and there has been time to stop it by the next step.
 bool SimSeam::isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) const {
     const PhVec3 up = wayOut.unit();
     const bool isFloor = -dot(up, down) > kAlike;
@@ -319,7 +319,7 @@ bool SimSeam::meetsAnother(const SimContactManager& former, const PhVec3& wayOut
         return std::ranges::any_of(
             contacts, [&](const LowContact& contact) { return sign * dot(contact.normal, side) > kAlike; });
     };
-    // On many pieces, what is in the way above one mostly is above the others too.
+    // On many pieces, an obstacle above one mostly is above the others too.
     if (obstacle && isInTheWay(*obstacle)) return true;
     obstacle = nullptr;
     body->managers.forEach([&](const SimConstraintBase& constraint) {
@@ -338,14 +338,14 @@ PhVec3 SimSeam::slideAlong(const PhVec3& up) const {
 /// Drops the contacts if the body would have none on the surface of the former piece. That holds it off the next.
 bool SimSeam::staysAbove(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 up = wayOut.unit();
-    // What is round meets an edge the later, the higher it is. So it is also looked for a little ahead.
+    // A round body that lies higher meets an edge later. So the edge is also looked for a little ahead.
     const PhVec3 above = wayOut + up * (kUnevenness * restDepth) + slideAlong(up).unit() * restDepth;
     findContactsAt(above, next, kUnevenness);
-    // Nor may a thin wall let go what is nearly through it.
+    // Nor may a thin wall let go a body that is nearly through it.
     const float excessDepth = findWayOut(next).length() - measureAlong(side, next) / 2;
     if (contacts.empty() && excessDepth > 0) findContactsAt(above + side * excessDepth, next, kUnevenness);
     if (!contacts.empty() || meetsAnother(former, wayOut, side)) return false;
-    // What has fallen so deep has come into both from above.
+    // A body that has fallen so deep has come into both from above.
     const PhVec3 overshoot = findOvershoot(wayOut);
     next.forgetContacts(bodyIsFirst ? overshoot : -overshoot);
     next.callback->lostTouch();

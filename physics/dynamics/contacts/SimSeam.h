@@ -7,7 +7,7 @@ namespace ph {
 /// How a body gets from one piece of a level to the next.
 ///
 /// It lies a little deep in the piece that carries it, and after a fall much deeper. So it meets the next one by its
-/// side, and would stop as at a wall. But a wall is only what it would also run into if it lay on the surface.
+/// side, and would stop as at a wall. But a wall is only a piece that it would also run into if it lay on the surface.
 ///
 /// `SimNarrowPhase::crossSeams` asks one pair after the other. These notes in the pair outlast the step:
 /// - `SimContactManager::slideIn`: how the body came from beside. Set by `leaveSideways` as the two meet, which asks it
@@ -15,7 +15,7 @@ namespace ph {
 /// - `SimContactManager::seamDepth`: how deep the body is in the floor at the foot of a ramp. `cross` sets it for its
 ///   next call.
 /// - `LowPairCache::overshoot`: where the body is to leave the piece. Set by `cross` and `tellOthersOfPassage`, and by
-///   `SolidEntry` for what is fast. The contact method follows it in the next step.
+///   `SolidEntry` for a fast body. The contact method follows it in the next step.
 /// - `LowPairCache::aside`: which part of that is behind other pieces only. Set by `tellOthersOfPassage`, for one step.
 class SimSeam {
 public:
@@ -24,22 +24,22 @@ public:
     /// Whether the body would leave the piece by its underside.
     bool leadsDown() const;
 
-    /// Whether it would leave it by a side, as what stands there might keep it from.
+    /// Whether the body would leave it by a side, where another piece might stand in its way.
     bool leadsAside() const;
 
-    /// What has come through a mesh may be in or below the pieces beside it by the next step. Each then has it leave by
-    /// a way that leads out of all.
+    /// A body that has come through a mesh may be in or below the pieces beside it by the next step. Each then has it
+    /// leave by a way that leads out of all.
     void tellOthersOfPassage() const;
 
     // These need the contacts of all pairs, and `cross` also needs that all have left sideways.
 
-    /// What has slid into a wall that stands on the floor has no way out below. Something low that has come deep into
-    /// it would be caught between the two, and slide on through one wall after the other. But what a press comes down
-    /// on must stay there, or it would leave through the walls beside.
+    /// A body that has slid into a wall that stands on the floor has no way out below. A low one that has come deep
+    /// into it would be caught between the two, and slide on through one wall after the other. But one that is pressed
+    /// down from above must stay there, or it would leave through the walls beside.
     void leaveSideways();
 
-    /// What leans on a wall lies a little deep in it, so its thin end gets between that and a floor beside it. Each
-    /// would push it into the other, and it would slide down between them. So the floor holds it from below.
+    /// A body that leans on a wall lies a little deep in it, so its thin end gets between that and a floor beside it.
+    /// Each would push it into the other, and it would slide down between them. So the floor holds it from below.
     void leaveCrack();
 
     /// Corrects the contacts, and returns whether there are none left. `next` has just begun to touch, or was at a seam

@@ -9,8 +9,8 @@ namespace ph {
 /// One thread's world transforms of body shapes, so that a shape in many pairs is transformed once per update.
 class SimTransformCache {
 public:
-    /// `stamp` names the update. What is not an atom's own goes to `copy`, because the other shape of the pair may
-    /// claim the same entry.
+    /// `stamp` names the update. A transform that is not an atom's own goes to `copy`, because the other shape of the
+    /// pair may claim the same entry.
     const LowCachedTransform& get(const SimBodyShape& bodyShape, SimStamp stamp, LowCachedTransform& copy) {
         if (bodyShape.isAtAtom()) return bodyShape.getAtom()->getFrame();
         Entry& entry = entries[bodyShape.getIndex() % entries.size()];

@@ -32,9 +32,9 @@ private:
 /// Runs batches of independent work: on the host's threads if it has installed a sub-task callback, and on the calling
 /// thread otherwise.
 ///
-/// What a thread has worked on is in its cache, and costs another one more to fetch than to work on. So each thread has
-/// a seat, which comes with working memory and with the same share of the batches in every run. Once its share is done
-/// it helps with the others, so a thread that joins late or is held up keeps nobody waiting.
+/// Data that a thread has worked on is in its cache, and costs another one more to fetch than to work on. So each
+/// thread has a seat, which comes with working memory and with the same share of the batches in every run. Once its
+/// share is done it helps with the others, so a thread that joins late or is held up keeps nobody waiting.
 class SimWorkers {
 public:
     using Work = FunctionRef<void(uint32_t batch, SimThreadContext& thread)>;

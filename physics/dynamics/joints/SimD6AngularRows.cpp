@@ -84,7 +84,7 @@ void SimD6AngularRows::addSlerpDrive(const PhQuat& target) const {
         rows.makePositionDrive(row, drive);
         if (drive.type.has(kVelocity)) rows.makeVelocityDrive(row, drive, error[i]);
     }
-    // This drive only pushes on: it does not brake what spins faster.
+    // This drive only pushes on: it does not brake a faster spin.
     for (int i = 0; i < 3 && drive.type.has(kVelocity); ++i) {
         SimSoftRow& row = addSpinDrive(axes0, i, drive);
         (row.targetVelocity >= 0 ? row.minImpulse : row.maxImpulse) = 0;
@@ -124,8 +124,8 @@ void SimD6AngularRows::addGear() const {
     rows.addAngular(axes0[kX] * rows.joint.gearRatio, axes1[kX], 0).setBound(FLT_MAX);
 }
 
-/// For a hinge to what cannot be moved. One that may break must not seem to bear more than the body needs to turn along
-/// with what moves.
+/// For a hinge to a holder that cannot be moved. One that may break must not seem to bear more than the body needs to
+/// turn along with the holder.
 void SimD6AngularRows::noteHinge(const SimSolverSide& side, const SimSolverSide& other, const PhVec3& axis) const {
     const bool mayBreak = rows.joint.breakable && other.atom;
     if (side.isPushed && !other.body->isMovable && !mayBreak) side.body->hinge = axis;
@@ -209,8 +209,8 @@ void SimD6AngularRows::addConeLimit(const PhQuat& swing) const {
 
 void SimD6AngularRows::addLimitIfNear(int end, const PhVec3& axis, float room, float margin,
                                       const DynD6Limit& limit) const {
-    // What is far out of a hard limit comes back slowly if the swing is free, as that may turn the twist over in one
-    // step. Otherwise the knees of a figure that falls on its feet would go on bending the wrong way.
+    // A joint with a free swing comes back slowly from far out of a hard limit, as the swing may turn the twist over in
+    // one step. Otherwise a knee that has bent too far would go on bending the wrong way.
     constexpr float kMostCorrected = -0.01f;
     const bool swingsFreely = rows.is(kSwing1, kFree) || rows.is(kSwing2, kFree);
     const float error = limit.spring == 0 && swingsFreely ? std::max(room, kMostCorrected) : room;

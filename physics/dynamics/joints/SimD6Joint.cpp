@@ -60,7 +60,7 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
     if (hasSoftRows) lastImpulses = std::exchange(softImpulses, {});
     const SimD6RowWriter writer{context, *this,        properties,   layout,      force,
                                 torque,  lockImpulses, lastImpulses, softImpulses};
-    // A weld holds up what is welded on. A new joint may have to take up as much at once.
+    // A weld holds up the body that is welded on. A new joint may have to take up as much at once.
     context.island.hasArm |= layout.isWeld || std::exchange(isNew, false);
     const SimD6LinearRows linear(writer, SimFrameOf(getAtom0()), SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();

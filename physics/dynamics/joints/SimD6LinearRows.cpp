@@ -20,7 +20,7 @@ float pendulumLength(const SimSolverSide& side, const PhVec3& arm) {
     return swing > 0 ? length + mass / swing : std::numeric_limits<float>::max();
 }
 
-/// That of the side which is easier to turn by it.
+/// The arm of the side that is easier to turn by it.
 PhVec3 easierArm(const SimLock& lock) {
     const auto ease = [](const SimSolverSide& side, const PhVec3& arm) {
         const PhVec3& inverse = side.body->inverseMass.inertia;
@@ -87,8 +87,8 @@ void SimD6LinearRows::addLocks() const {
     const PhVec3 pushedArm0 = slides ? arm0ToAnchor1() : arm0;
     SimLock& lock = rows.lockAnchors(pushedArm0, arm1);
     SimSteadyLink(lock.pair, pushedArm0, arm1, rows.lockImpulses.linear, rows.context.step);
-    // What is torn apart is drawn together without turning anybody. Else the links of a chain would turn too far in
-    // every step, and whirl about for good. Those that a heavy load stretches are harder to turn by now, and not torn.
+    // Torn anchors are drawn together without turning the bodies. Else the links of a chain would turn too far in every
+    // step, and whirl about for good. Those that a heavy load stretches are harder to turn by now, and not torn.
     const bool torn = !slides && isTorn(lock.pair);
     if (torn) lock.arm0 = lock.arm1 = {};
     if (!slides && !torn) {
@@ -103,7 +103,7 @@ void SimD6LinearRows::addLocks() const {
     const auto hold = [&](const PhVec3& direction) { lock.add(direction, -dot(offset, direction)); };
     PhVec3 along = easierArm(lock);
     if (!slides && along.unitize() > 0) {
-        // A push along the arm turns nobody, so that it takes nothing from the other two.
+        // A push along the arm turns neither body, so that it takes nothing from the other two.
         const auto [first, second] = PhBuildPerpendicularAxes(along);
         hold(along);
         hold(first);

@@ -31,8 +31,8 @@ SimSoftRow& SimD6RowWriter::addAngular(const PhVec3& axis0, const PhVec3& axis1,
 }
 
 /// The joints of a closed loop, such as the rim of a wheel or a crank with its rod and beam, also brace themselves
-/// against each other. No pass undoes that, as it moves nobody. So in each step it turns along with the loop, which it
-/// would else tear apart. Of two bodies, the one that turns less tells how far.
+/// against each other. No pass undoes that, as it moves no body. So in each step that impulse turns along with the
+/// loop, which it would else tear apart. Of two bodies, the one that turns less tells how far.
 void SimD6RowWriter::turnAlong(PhVec3& impulse, const SimSolverPair& pair) const {
     const PhVec3 spin0 = toVec3(pair.side0.body->velocity.angular);
     const PhVec3 spin1 = toVec3(pair.side1.body->velocity.angular);
@@ -52,7 +52,7 @@ SimLock& SimD6RowWriter::lockAnchors(const PhVec3& arm0, const PhVec3& arm1) con
 SimLock& SimD6RowWriter::lockRotations() const {
     auto& lock = beginRun<SimLock>(torque);
     turnAlong(lockImpulses.angular, lock.pair);
-    // Where a joint turns, what braced the loop no longer does, and has to fade.
+    // Where a joint turns, the impulse that braced the loop no longer does, and has to fade.
     constexpr float kFadePerRadian = 2;
     const Float4 turning = lock.pair.side0.body->velocity.angular - lock.pair.side1.body->velocity.angular;
     lockImpulses.angular /= 1 + kFadePerRadian * toVec3(turning).length() * context.step.dt;

@@ -12,7 +12,7 @@ namespace ph {
 
 /// The bodies that joints tie to one, as points that move while it turns.
 ///
-/// What counts is their inertia about their common centre, or about what cannot be moved. About any other point the
+/// Only their inertia about their common centre counts, or about a body that cannot be moved. About any other point the
 /// body may as well turn itself, as a gate does between two heavy posts.
 struct SimHangingLoad {
     float mass = 0;

@@ -46,7 +46,7 @@ void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float 
 void SimLoadBearing::giveBack(const SimStepSettings& step) {
     loads.clear();
     bearers.clear();
-    // Where light bodies stand on each other, what the lower ones took came from the heavy one on top.
+    // Where light bodies stand on each other, the momentum of the lower ones came from the heavy one on top.
     for (bool hasFound = !contacts.empty(); hasFound;) {
         hasFound = false;
         for (const Contact& contact : contacts) {
@@ -70,10 +70,10 @@ void SimLoadBearing::giveBack(const SimStepSettings& step) {
 }
 
 void SimLoadBearing::Load::findGain(const SimStepSettings& step) {
-    // Friction moves what rests on others, and is no more than a few times its weight. A heap that tumbles adds up to
-    // more, which would throw it about.
+    // Friction moves a body that rests on others, and is no more than a few times its weight. A heap that tumbles adds
+    // up to more, which would throw it about.
     constexpr float kMostWeights = 3;
-    // In rad/s. What is slower may only tremble, and would never come to rest.
+    // In rad/s. A slower body may only tremble, and would never come to rest.
     constexpr float kSlowTurn = 0.2f;
 
     const float most = kMostWeights * atom->acceleration.linear.length() * step.dt;
@@ -107,10 +107,10 @@ bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& 
     const float mass = 1 / atom.inverseMass.mass;
     const float inertia = inertiaAbout(load.normal, atom, atom.inverseMass);
     PhVec3 gain = toVec3(body.velocity.linear) - (atom.velocity.linear - atom.acceleration.linear * step.dt);
-    // What is tied to something that moves steadily has lost what it was given last. Its load would shake for ever.
+    // A bearer tied to a steadily moving body has lost the speed that was given back. Its load would shake for ever.
     const float lost = -dot(gain, atom.givenBack);
     if (lost > 0) gain += atom.givenBack * std::min(lost / atom.givenBack.lengthSquared(), 1.0f);
-    // What slides below its load takes only what friction gives.
+    // A bearer that slides below its load takes only friction from it.
     if (*contact.slides) gain = contact.normal * dot(gain, contact.normal);
     load.momentum += gain * (1 / body.inverseMass.mass - mass);
     load.mass += mass;

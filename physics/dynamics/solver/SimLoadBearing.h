@@ -9,7 +9,7 @@ namespace ph {
 /// Lets light bodies carry heavy ones.
 ///
 /// A pass of the solver hands a load on only as fast as the body in between can move, so that a heavy body would sink
-/// through a light one. What is pressed with many times its own weight by a heavier body therefore counts as heavier
+/// through a light one. A body that a heavier one presses with many times its own weight therefore counts as heavier
 /// than it is, in all rows of a step. The momentum and the spin that this takes are given back after the step.
 class SimLoadBearing {
 public:
@@ -24,7 +24,7 @@ public:
     }
 
     /// `load` is the impulse with which a contact pressed on both in the last step. That of a blow does not count, or
-    /// what is struck would strike on as a heavier body. `slides` tells in the end whether the two slid on each other.
+    /// the struck body would strike on as a heavier one. `slides` tells in the end whether the two slid on each other.
     /// To be called before the solver reads any mass.
     void add(const SimSolverPair& pair, const PhVec3& normal, float load, const bool& slides,
              const SimStepSettings& step);
@@ -40,11 +40,11 @@ private:
         const bool* slides;
     };
 
-    /// A heavy body, with what those below it have taken.
+    /// A heavy body, with the shares that those below it have taken.
     struct Load {
         SimSolverBody* body;
         const SimBodyAtom* atom;
-        PhVec3 normal;  ///< Of what it rests on, and turns about.
+        PhVec3 normal;  ///< Of the contact that it rests on, and turns about.
         float mass;     ///< Both are with those of its bearers.
         float inertia;
         PhVec3 momentum{};

@@ -10,7 +10,7 @@
 namespace ph {
 namespace {
 
-/// What joints hold is none, but a wall on which it leans still needs its passes.
+/// A body that joints hold is none, but a wall on which it leans still needs its passes.
 bool isBrick(const SimSolverBody& body) {
     return body.isMovable && !body.isJointed;
 }
@@ -25,7 +25,7 @@ bool isBearing(const SimRun& run) {
     return square(dot(normal, weight)) > square(kLeastShare) * weight.lengthSquared();
 }
 
-/// What sways in a pile has to pass from row to row, down and up again. With fewer passes, a tower that was built
+/// A sway of a pile has to pass from row to row, down and up again. With fewer passes, a tower that was built
 /// carelessly never comes to rest, and a high wall bends until it falls. The more others each brick rests on, the fewer
 /// it takes; and the smaller the bricks, the more, as these fall farther for their size in a step.
 uint32_t countPilePasses(const SimIslandShape& island) {
@@ -63,7 +63,7 @@ uint32_t countPilePasses(const SimIslandShape& island) {
     return static_cast<uint32_t>(std::clamp(passes, 0.0f, kMostPasses));
 }
 
-/// In each pass, what is light takes up only as much of a load as it weighs itself. So it needs the more passes, the
+/// In each pass, a light body takes up only as much of a load as it weighs itself. So it needs the more passes, the
 /// heavier a body is that a joint ties to it: with fewer, a chain stretches under its load.
 uint32_t countBurdenPasses(const SimIslandShape& island) {
     constexpr float kLightBurden = 4;
@@ -86,8 +86,8 @@ uint32_t countFramePasses(const SimIslandShape& island) {
         std::min((island.jointCount - bodyCount) * kPassesPerLoop, kMostRuns / island.runCount));
 }
 
-/// What is welded of several parts meets a blow as one body only after that has passed through all of them. What lies
-/// deep in something is parted by passes of its own, and more would just push it harder against its joints.
+/// A body that is welded of several parts meets a blow as one only after that has passed through all of them. One that
+/// lies deep in another is parted by passes of its own, and more would just push it harder against its joints.
 uint32_t countStruckPasses(const SimIslandShape& island) {
     constexpr uint32_t kPasses = 8;
     return island.isStruckArm ? kPasses : 0;

@@ -9,7 +9,7 @@
 
 namespace ph {
 
-/// What tells how far impulses have to travel through an island. Each pass hands them on by one body only.
+/// The figures that tell how far impulses have to travel through an island. Each pass hands them on by one body only.
 struct SimIslandShape {
     std::span<const SimSolverBody> bodies;
     SimRowStream& runs;

@@ -58,7 +58,7 @@ void SimPivots::add(const SimRun& run, const SimSolverSide& held, const SimSolve
 }
 
 /// How far a push moves the body at the point, for each unit by which it would move it as a whole if it were free. That
-/// is 0 for what cannot move there, and 1 at most.
+/// is 0 for a body that cannot move there, and 1 at most.
 float SimPivots::findEase(const SimSolverSide& side, const PhVec3& push, const PhVec3& point, bool isHolder) const {
     if (!side.isPushed) return 0;
     const PhPose& pose = side.atom->getPose();

@@ -4,17 +4,17 @@
 
 namespace ph {
 
-/// Where joints hold the bodies of an island to what cannot move, or to others that are held so, and how these can
-/// still turn there.
+/// Where joints hold the bodies of an island to immovable ones, or to others that are held so, and how these can still
+/// turn there.
 ///
-/// What hangs on a hinge may stand deep in the ground. Were it parted from that like anything else, hinge and ground
+/// A body that hangs on a hinge may stand deep in the ground. Were it parted from that like any other, hinge and ground
 /// would press against each other harder in every pass, until the hinge broke.
 class SimPivots {
 public:
     /// Takes note of a run of a joint.
     void add(const SimRun& run);
-    /// To be called once all runs of the island are added, of which the first is given. Those that lie deep in each
-    /// other then part no faster than the pivots let them. Also notes what they hold fast. Ends the island.
+    /// To be called once all runs of the island are added, of which the first is given. Bodies that lie deep in each
+    /// other then part no faster than the pivots let them. Also notes the sides that they hold fast. Ends the island.
     void slowParting(SimRowStream& runs, size_t first);
 
 private:

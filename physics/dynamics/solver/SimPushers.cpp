@@ -30,7 +30,7 @@ Push pushOf(const SimRun& run) {
     return {pushes0 ? &side1 : &side0, direction, isAside, !isAside && along < 0};
 }
 
-/// Which way a hand draws what it holds; nowhere if the lock only turns it.
+/// Which way a pusher draws the body that it holds; nowhere if the lock only turns it.
 PhVec3 pullOf(const SimLock& lock) {
     PhVec3 stray;
     for (int i = 0; i < lock.count && !lock.isAngular; ++i) stray += lock.axes[i].direction * lock.axes[i].error;

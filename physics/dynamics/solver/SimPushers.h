@@ -6,10 +6,10 @@
 
 namespace ph {
 
-/// What has no mass and pushes bodies of an island aside: a hero, a sliding door, the world's walls. No impulse can
-/// satisfy two that push against each other, so the one that moved last yields. If both just did, as a hero in a wagon
-/// does, it is the one that does not carry the load. What lifts, bears or presses down does not yield. But a hand that
-/// draws what it holds into a wall or a floor does.
+/// The bodies without mass that push others of an island aside, such as a character, a sliding door or the world's
+/// walls. No impulse can satisfy two that push against each other, so the one that moved last yields. If both just did,
+/// it is the one that does not carry the load. A pusher that lifts, bears or presses down does not yield. But one that
+/// draws a body into a wall or a floor by a joint does.
 class SimPushers {
 public:
     /// Begins an island.

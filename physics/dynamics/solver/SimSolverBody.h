@@ -15,13 +15,13 @@ struct SimSolverVelocity {
 /// What the solver changes of an atom, for the duration of one batch of islands. The default is the static world.
 struct SimSolverBody {
     SimSolverVelocity velocity{};
-    /// What moves the atom in this step. Unlike `velocity`, it includes the corrections of position errors. Until the
-    /// last velocity pass is done, it is only what the corrections of the joints have added to `velocity`.
+    /// The velocity that moves the atom in this step. Unlike `velocity`, it includes the corrections of position
+    /// errors. Until the last velocity pass is done, it is only what those of the joints have added to `velocity`.
     SimSolverVelocity integrationVelocity{};
     DynInverseMass inverseMass;  ///< The atom's, unless it counts as heavier or lighter in this step.
     bool isOfArm : 1 = false;    ///< Whether its island has an arm.
     bool isJointed : 1 = false;  ///< Whether a joint or a wheel holds it.
-    bool isPinned : 1 = false;   ///< Whether a joint holds it to what cannot move.
+    bool isPinned : 1 = false;   ///< Whether a joint holds it to an immovable body.
     bool isParted : 1 = false;   ///< Whether it was just put into something that cannot give way, or that into it.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
     uint8_t frozenTurns = 0;     ///< The atom's.
@@ -31,9 +31,9 @@ struct SimSolverBody {
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
     uint32_t load = 0;         ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
     PhVec3 givenBack{};        ///< The speed that it got from there.
-    PhVec3 lentSpeed{};        ///< What a hub has of its speed because it counts as heavier.
+    PhVec3 lentSpeed{};        ///< The part of a hub's speed that comes from counting as heavier.
     PhVec3 hinge{};            ///< The only axis about which it can turn, if it hangs on something that it cannot move.
-    float lightLoads = 0;      ///< What hangs on it and is too light to matter; 1 for what would just do so.
+    float lightLoads = 0;      ///< The loads on it that are too light to matter; they would from 1 on.
     uint32_t hangingLoad = 0;  ///< The number of the rest in the `SimHangingLoads`; 0 for none.
 };
 

@@ -16,13 +16,13 @@
 namespace ph {
 namespace {
 
-/// The least numbers of passes in which joints work out what they bear, without and with an arm; and of those in which
+/// The least numbers of passes in which joints work out their loads, without and with an arm; and of those in which
 /// they also correct their errors, and patches add friction. Each of these hands friction on by one body, so a pile
 /// takes a few.
 constexpr uint32_t kBearingPasses = 8;
 constexpr uint32_t kArmPasses = 20;
 constexpr uint32_t kCorrectingPasses = 4;
-/// It takes so many until a row of crates has come back from what yields.
+/// It takes so many until a row of crates has come back from a pusher that yields.
 constexpr uint32_t kYieldingPasses = 19;
 
 bool isOfJoint(const SimRun& run) {
@@ -42,7 +42,7 @@ void noteBurden(const SimSolverSide& bearer, const SimSolverSide& load) {
     bearer.body->burden = std::max(bearer.body->burden, bearer.atom->inverseMass.mass / load.body->inverseMass.mass);
 }
 
-/// Only what is near feels that bodies are parted. In a loose pile, those that are as deep as they were are held so by
+/// Only near bodies feel that others are parted. In a loose pile, bodies that are as deep as before are held so by
 /// their load, and do not part. Returns whether any do.
 bool reachOut(SimRowStream& runs, size_t start, bool isLoosePile) {
     constexpr uint8_t kReach = 3;
@@ -136,7 +136,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const bool isParting = island.isDeep && reachOut(runs, islandStart, isLoosePile);
     // Joints have got rid of their corrections already.
     const uint32_t calmPasses = isLoosePile ? kSimSettlingPasses : 0;
-    // Who asks for more passes than usual wants calm piles, and these do as much for them.
+    // Users who ask for more passes than usual want calm piles, and these do as much for them.
     if (!isParting && iterationCount > kCorrectingPasses) {
         iterationCount = std::max(iterationCount - calmPasses, kCorrectingPasses);
     }
@@ -218,7 +218,7 @@ void SimSolverCore::forEachBlock(Visitor visit) {
 void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
     buildBlocks();
     forEachBlock([](auto& block) { block.start(); });
-    // Joints come first once at least: what they bore may be gone. Contacts would take the rest of it for a blow.
+    // Joints come first once at least: their former load may be gone. Contacts would take the rest of it for a blow.
     for (uint32_t pass = 0; pass < bearingPasses; ++pass) {
         forEachBlock([pass]<class Block>(Block& block) {
             if constexpr (Block::kIsOfJoints) {
@@ -236,7 +236,7 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         });
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
-    // What a script pushes with yields where there is no room. Else the body before it would go through the wall, or
+    // A pusher that a script moves yields where there is no room. Else the body before it would go through the wall, or
     // into the next body. No joint draws it there either, and the ground does not keep it from sliding on.
     for (uint32_t pass = 0; hasSqueezed && pass < kYieldingPasses; ++pass) {
         forEachBlock([](auto& block) {

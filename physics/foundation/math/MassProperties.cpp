@@ -15,7 +15,7 @@ struct VolumeIntegrals {
     VectorD first{};
     TensorD second{};  ///< Only on and above the diagonal.
 
-    /// Adds the signed tetrahedron between the origin and a face. What lies outside the solid cancels out.
+    /// Adds the signed tetrahedron between the origin and a face. Parts outside the solid cancel out.
     void addFace(const PhTriangle& face) {
         const VectorD a = widen(face.verts[0]);
         const VectorD b = widen(face.verts[1]);

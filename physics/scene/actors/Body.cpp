@@ -233,7 +233,7 @@ void Body::setBodyFlags(PhBodyFlags flags) {
     bodyFlags = flags;
     sendFrozenTurns();
     getScene().forcedBodies.add(*this);
-    // What was held may hang in the air.
+    // A body that was held may hang in the air.
     if (letsGo) wakeUp();
 }
 
@@ -348,7 +348,7 @@ void Body::applyKinematicTarget(const SubstepTime& time) {
     setSleepRequested(false);
     setActive(true);
     const float inverseTime = isLate ? 1 / (1 / time.inverseCallTime + time.carriedTime) : time.inverseCallTime;
-    if (arrivalPose == step.actorPose) return setAtomVelocity({});  // And not what rounding makes of it.
+    if (arrivalPose == step.actorPose) return setAtomVelocity({});  // Rounding must not move it.
     setAtomVelocity({(arrivalPose.transform(massLocalPose.p) - step.comPose.p) * inverseTime,
                      rotationBetween(step.actorPose.q, arrivalPose.q) * inverseTime});
 }
@@ -444,7 +444,7 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
     const bool usesEnergy = bodyFlags.has(PhBodyFlag::kEnergySleepTest);
     if (usesEnergy && wakeCounter < kDozeInterval) runEnergySleepTest(previousComPose, dt);
 
-    // What is being parted from a body that it is deep in moves, although it has no velocity.
+    // A body that is parted from one that it is deep in moves, although it has no velocity.
     constexpr float kPartingFactor = 4;
     const float squaredMotion = distanceSquared(step.comPose.p, previousComPose.p);
     const bool isParting = squaredMotion > kPartingFactor * sleep.linearVelocitySquared * square(dt);
@@ -524,9 +524,9 @@ bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
     return std::min(meanSpeed, gain) > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared);
 }
 
-// A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground. What turns
-// about a hinge near its middle, such as a needle, covers an angle instead. But so do wheels that creep on the ground,
-// unless a motor turns them.
+// A swinging body is as slow as a sleeper whenever it turns back, and in a small swing always. It still covers some
+// ground. One that turns about a hinge near its middle covers an angle instead. But so do wheels that creep on the
+// ground, unless a motor turns them.
 bool Body::isSwinging(float dt) {
     constexpr float kNoticeableShare = 0.1f;
     if (wakeCounter > kDozeInterval) dozeMiddle = step.comPose.p;
@@ -538,8 +538,8 @@ bool Body::isSwinging(float dt) {
             (hasRunningMotor() || !isTouchingBelow()));
 }
 
-// What is knocked nearly over is as slow as a sleeper where it turns back, and must not stay on its edge. Its pace
-// changes all the time. So does that of a tower that sways, but that is to sleep.
+// A body that is knocked nearly over is as slow as a sleeper where it turns back, and must not stay on its edge. Its
+// pace changes all the time. So does that of a tower that sways, but that is to sleep.
 bool Body::isTurningBack(float dt) const {
     constexpr float kNoticeableShare = 0.05f;
     if (wakeCounter > dt || wakeCounter == 0 || getNbInteractions(InteractionType::kJoint) != 0) return false;

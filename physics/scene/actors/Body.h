@@ -66,7 +66,7 @@ public:
     void setGlobalPosition(const PhVec3& position) { teleport(std::nullopt, position); }
     void setGlobalOrientation(const PhQuat& orientation) { teleport(orientation, std::nullopt); }
 
-    /// Kinematic bodies only: travel there during the next simulate call, pushing what is in the way.
+    /// Kinematic bodies only: travel there during the next simulate call, pushing bodies out of the way.
     void moveGlobalPose(const PhPose& pose);
     void moveGlobalPosition(const PhVec3& position);
     void moveGlobalOrientation(const PhQuat& orientation);
@@ -150,7 +150,7 @@ public:
         return step.velocity.linear + cross(step.velocity.angular, point - step.comPose.p);
     }
 
-    /// What gravity and the user's forces do to a point, once they have been sent for this substep.
+    /// The acceleration that gravity and the user's forces give a point, once they have been sent for this substep.
     PhVec3 getStepPointAcceleration(const PhVec3& point) const {
         return sentAcceleration.linear + cross(sentAcceleration.angular, point - step.comPose.p);
     }
@@ -197,7 +197,7 @@ private:
         PhPose actorPose;
     };
 
-    /// What has been given since the last substep, per unit of mass or inertia.
+    /// The forces given since the last substep, per unit of mass or inertia.
     struct PendingForces {
         DynAcceleration acceleration;      ///< Acts for as long as the next call, which may be too short for a substep.
         DynVelocity smoothVelocityChange;  ///< Spread over the next call that has substeps.
@@ -213,7 +213,7 @@ private:
     void onDeactivate() override;
     void onActiveInteractionsChanged() override { sendAwakeState(); }
 
-    /// Turns the forces into what they do to the velocity in a simulate call of this length.
+    /// Turns the forces into the changes of velocity that they make in a simulate call of this length.
     void weighForces(float callTime);
 
     // One substep, in the order of the calls.
@@ -246,14 +246,14 @@ private:
     void updateSleep(const PhPose& previousComPose, float dt);
     void runEnergySleepTest(const PhPose& previousComPose, float dt);
     bool isSlow();
-    /// Of a body that is not slow. What is wedged in may keep a velocity that it does not move at, or be shaken on the
-    /// spot by corrections that take turns.
+    /// Of a body that is not slow. A wedged one may keep a velocity that it does not move at, or be shaken on the spot
+    /// by corrections that take turns.
     bool staysPut(const PhPose& previousComPose, float dt) const;
     bool isSettingOff(const PhPose& previousComPose, float dt);
     bool isSwinging(float dt);
     bool isTurningBack(float dt) const;
 
-    // What every step reads and writes comes first, as a crowd's bodies do not fit in the caches.
+    // The members that every step needs come first, as a crowd's bodies do not fit in the caches.
     std::unique_ptr<SweptMotion> sweptMotion;
     DynHandle atom;
     float wakeCounter;
@@ -298,8 +298,8 @@ private:
     ListSlot wokenSlot;
 };
 
-/// Visits actors that are bodies. The memory of those who come next is on its way by then: their own first, and when
-/// that is there, whatever `prefetch` asks for.
+/// Visits actors that are bodies. The memory of the next ones is on its way by then: their own first, and when that is
+/// there, whatever `prefetch` asks for.
 template <class Prefetch, class Visitor>
 void forEachBody(std::span<FwActor* const> actors, Prefetch&& prefetch, Visitor&& visit) {
     constexpr size_t kAhead = 4;

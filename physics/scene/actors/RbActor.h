@@ -81,7 +81,7 @@ public:
     /// The `MirrorManager`'s record of its copies; null while it has none.
     ActorMirror* getMirror() const { return mirror; }
     void setMirror(ActorMirror* record) { mirror = record; }
-    /// Whoever changes the actor or its shapes says so here.
+    /// To be called whenever the actor or its shapes change.
     void recordChangeBits(MirrorChanges changes) { changeBits |= changes; }
     MirrorChanges takeChangeBits() { return std::exchange(changeBits, {}); }
 

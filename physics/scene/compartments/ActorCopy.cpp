@@ -138,10 +138,10 @@ void ActorCopy::followSource(float lookAhead, bool wasPlaced) {
     const PhPose pose = isRigid ? from->getGlobalPose() : extrapolate(*from, lookAhead);
     const bool moved = std::exchange(targetPose, pose) != pose;
 
-    // A kinematic move pushes what is in the way, and a body that is not moved falls asleep by itself. The other
+    // A kinematic move pushes bodies out of the way, and a body that is not moved falls asleep by itself. The other
     // scenes run no substeps that could do either.
     if (isRigid) {
-        // What is put is put there too: the solver knows whether it is on its way.
+        // A copy is put elsewhere as its source was: the solver knows whether a body is on its way.
         if (wasPlaced) {
             body.setGlobalPose(targetPose);
             body.wakeUp();

@@ -1,7 +1,7 @@
 #pragma once
 
 // The two sides of mirroring: a client names the regions of the main scene that it cares about, and the manager keeps
-// copies of what is there in the client's own scene.
+// copies of the shapes there in the client's own scene.
 
 #include <span>
 

@@ -39,7 +39,7 @@ public:
     /// Drops every region and every copy.
     void releaseAll();
 
-    // What the main scene's shapes and actors do reaches their copies at the next step, except for these.
+    // Changes of the main scene's shapes and actors reach their copies at the next step, except for these.
 
     void onShapeReleased(Shape& shape);
     void onActorReleased(RbActor& actor);

@@ -30,7 +30,7 @@ private:
     PhVec3 point;  ///< In the frame of the body's actor, or in the world without a body.
 };
 
-/// A massless spring and a damper between two points. It wakes nobody.
+/// A massless spring and a damper between two points. It wakes no actor.
 class SpringAndDamperEffector final : public Effector, public PhAllocateable<PhMemoryTag{47}> {
 public:
     explicit SpringAndDamperEffector(Scene& owningScene) : Effector(owningScene) {}

@@ -8,7 +8,7 @@
 namespace ph {
 
 /// The graph of a scene's actors and interactions, and the low-level context that mirrors it. It knows which of them
-/// are active, so that a step costs nothing for what sleeps, and it decides who sleeps: connected bodies form an
+/// are active, so that a step costs nothing for sleeping ones, and it decides which sleep: connected bodies form an
 /// island, and an island sleeps and wakes as a whole.
 class FwScene {
 public:

@@ -12,7 +12,7 @@ enum class VolumeKind : uint8_t {
     kMeshPage = 3,
 };
 
-/// Whatever has a box in the broad phase. `BroadPhaseBridge` gives it one, and must take it away again.
+/// Anything that has a box in the broad phase. `BroadPhaseBridge` gives it one, and must take it away again.
 class FwVolume {
 public:
     FwVolume(const FwVolume&) = delete;

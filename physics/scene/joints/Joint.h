@@ -126,7 +126,7 @@ private:
     bool ensureFramesCurrent();
     std::optional<float> findOverload() const;
 
-    // What every substep reads comes first.
+    // The members that every substep reads come first.
     BodyPair bodies;
     std::array<uint32_t, 2> massPoseStamps{};
     DynHandle d6Handle = kDynNoHandle;

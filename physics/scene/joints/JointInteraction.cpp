@@ -25,7 +25,7 @@ void JointInteraction::release() {
     joint.detach();
 }
 
-// As with contacts, a resting kinematic body separates islands, and a moving one wakes what hangs from it.
+// As with contacts, a resting kinematic body separates islands, and a moving one wakes the bodies that hang from it.
 void JointInteraction::updateIslandLink() {
     const auto isResting = [](const Body* body) { return body != nullptr && body->isKinematic() && !body->isActive(); };
     setCounted(joint.isEffective() && std::ranges::none_of(joint.getBodies(), isResting));

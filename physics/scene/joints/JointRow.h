@@ -45,7 +45,7 @@ public:
 
     bool exists() const { return handle != kDynNoHandle; }
     bool isAngular() const { return DynCustomConstraintGetKind(handle) != DynCustomKind::kLinear; }
-    /// The size of what it applied in the last substep; 0 if it cannot break or does not exist.
+    /// The size of its impulse in the last substep; 0 if it cannot break or does not exist.
     float getLoad() const { return std::fabs(getImpulse()); }
     /// The same along or about its direction.
     PhVec3 getPush() const { return direction * getImpulse(); }

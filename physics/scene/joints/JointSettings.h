@@ -72,7 +72,7 @@ struct PhJointLimitPairDesc {
 struct PhMotorDesc {
     float velTarget = kMaxFloat;
     float maxForce = 0;
-    bool freeSpin = false;  ///< Never brakes what runs faster than the target.
+    bool freeSpin = false;  ///< Never brakes a joint that runs faster than the target.
 
     bool operator==(const PhMotorDesc&) const = default;
 };

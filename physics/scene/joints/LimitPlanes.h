@@ -8,8 +8,8 @@
 
 namespace ph {
 
-/// A point that one side of a joint carries, and planes on the other side that it must stay in front of. What goes in
-/// and comes out is in world space, by the bodies' published poses.
+/// A point that one side of a joint carries, and planes on the other side that it must stay in front of. Input and
+/// output are in world space, by the bodies' published poses.
 class LimitPlanes {
 public:
     struct Plane {

@@ -10,8 +10,8 @@
 
 namespace ph {
 
-/// One entry of a scene's material table. Whoever changes the inherited fields must call `MaterialTable::noteChange`
-/// and `PairFilter::refreshPairs`, for each pair of shapes has a copy of what it needs of them.
+/// One entry of a scene's material table. After a change of the inherited fields, call `MaterialTable::noteChange` and
+/// `PairFilter::refreshPairs`, since each pair of shapes has a copy of those that it needs.
 class Material : public PhMaterialDesc, public PhAllocateable<memoryTag::kMaterial> {
 public:
     Material(uint16_t index, const PhMaterialDesc& desc) : materialIndex(index) { loadFromDesc(desc); }

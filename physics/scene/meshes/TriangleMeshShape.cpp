@@ -65,8 +65,8 @@ LowGeometry TriangleMeshShape::getLowGeometry() const {
     return LowGeometry::triangles(*mesh, getMeshFlags().has(PhMeshShapeFlag::kSmoothSphereCollisions));
 }
 
-/// They reach farthest where the mesh is thinnest, as a floor is from above. One that moves keeps awake whatever is in
-/// its reach, so that is shorter.
+/// The bounds reach farthest where the mesh is thinnest, as a floor is from above. A mesh that moves keeps awake all
+/// bodies in its reach, so that is shorter.
 PhBounds3 TriangleMeshShape::getVolumeBounds() const {
     constexpr float kReachOfSkins = 12;
     const float reachAcross = getBody() == nullptr ? 100.0f : 24.0f;

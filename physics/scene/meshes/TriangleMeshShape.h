@@ -47,7 +47,7 @@ private:
     LowGeometry getLowGeometry() const override;
     std::span<const PhVec3> getVertexNormals() const override { return mesh->getVertexNormals(); }
 
-    // What has come through the surface in one step must still be noticed.
+    // A body that has come through the surface in one step must still be noticed.
     bool needsExplicitBounds() const override { return true; }
     PhBounds3 getVolumeBounds() const override;
     void onEnterBroadPhase() override;

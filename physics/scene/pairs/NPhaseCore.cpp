@@ -154,7 +154,7 @@ ActorPair& NPhaseCore::findOrCreateActorPair(RbActor& a, RbActor& b) {
         ActorPair& pair = static_cast<ShapeInstancePair*>(interaction)->getActorPair();
         if (pair.involves(a) && pair.involves(b)) return pair;
     }
-    // One that has just lost its last shape pair, as when a mesh is given other data, has yet to report that.
+    // A pair that has just lost its last shape pair, as when a mesh is given other data, has yet to report that.
     for (ActorPair* pair : reportQueue.all()) {
         if (pair->involves(a) && pair->involves(b)) return *pair;
     }
@@ -251,7 +251,7 @@ void NPhaseCore::runNarrowPhase() {
         if (!bothStatic && !interaction->isActive()) test(*interaction);
     }
     triggersToTest.clear();
-    // Before anybody else wakes, so that the awake actors are exactly those whose pairs were tested.
+    // Before any other actor wakes, so that the awake actors are exactly those whose pairs were tested.
     triggerPairs.updateTriggerEvents(reports);
 
     for (FwInteraction* interaction : scene.getFwScene().getActiveInteractions(InteractionType::kCorePair)) {

@@ -13,7 +13,7 @@ class FwScene;
 class RbActor;
 class Shape;
 
-/// The scene's rules about which shapes collide, which pairs are reported and who pushes whom. All tables are
+/// The scene's rules about which shapes collide, which pairs are reported and which side is pushed. All tables are
 /// symmetric. A change reaches the pairs that already exist at the next substep. Groups are not checked here.
 class PairFilter {
 public:
@@ -71,7 +71,7 @@ public:
     /// Takes over the rules for all pairs, but not the flags of single ones.
     void copyRulesFrom(const PairFilter& source);
 
-    /// For whatever else the pairs have taken over from the scene.
+    /// For anything else that the pairs have taken over from the scene.
     void refreshPairs() { rulesChanged = true; }
     /// Whether a rule for all pairs changed since the last call.
     bool takeRulesChanged() { return std::exchange(rulesChanged, false); }

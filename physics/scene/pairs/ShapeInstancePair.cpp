@@ -11,9 +11,9 @@
 namespace ph {
 namespace {
 
-// A body rests in what carries it by no more than a share of how far it reaches in its thinnest direction. Deeper, its
-// shortest way out might lead through the other side, or back over the seam that it has just crossed. Even what has no
-// thickness at all rests a little deep, or it would never come to rest.
+// A body rests in its support by no more than a share of how far it reaches in its thinnest direction. Deeper, its
+// shortest way out might lead through the other side, or back over the seam that it has just crossed. Even a body
+// without thickness rests a little deep, or it would never come to rest.
 constexpr float kMaxRestShare = 0.75f;
 constexpr float kMinSkinShare = 0.01f;
 
@@ -136,7 +136,7 @@ void ShapeInstancePair::setTouching(bool on) {
     Body* body0 = getBody(0);
     Body* body1 = getBody(1);
     if (on) {
-        // Whoever arrives deep in a sleeper may rest from then on, and the sleeper would stay in it.
+        // A kinematic body that arrives deep in a sleeper may rest from then on, and the sleeper would stay in it.
         const auto isArriving = [](const Body* body) { return body && body->isKinematic() && body->isActive(); };
         if (isArriving(body0) || isArriving(body1)) wakeBodies();
         return;

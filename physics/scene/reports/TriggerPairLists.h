@@ -21,8 +21,8 @@ public:
     /// For two shapes that were tested and do not overlap, or that have come too far apart to be tested.
     void addSeparated(const Shape& a, const Shape& b);
 
-    /// Ends the substep's tests: reports who entered, stayed and left, as far as each trigger asks for it. A pair that
-    /// was not tested, because it sleeps, stays.
+    /// Ends the substep's tests: reports which shapes entered, stayed and left, as far as each trigger asks for it. A
+    /// pair that was not tested, because it sleeps, stays.
     void updateTriggerEvents(ReportBuffer& reports);
 
     /// Has another shape stay or leave where this one was.

@@ -175,7 +175,7 @@ void Shape::setSceneQueryFlags(PhShapeFlags value) {
     getScene().getQueries().setShapeListed(*this, !sceneQueryFlags.any());
 }
 
-/// Whoever keeps what a query found may have this shape for its former flags, or be without it.
+/// Kept results of queries may have this shape for its former flags, or lack it.
 void Shape::onFilterChanged() {
     markInteractions();
     getScene().getQueries().updateShape(*this);

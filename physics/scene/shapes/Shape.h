@@ -171,8 +171,8 @@ public:
     /// The shape of another scene that this one is a copy of; null for an original.
     Shape* getMirrorSource() const { return mirrorSource; }
 
-    /// What stands for the shape in continuous collision, or null. It must outlive its use. When a body gets its first
-    /// skeleton or loses its last, its pairs start anew.
+    /// The skeleton that stands for the shape in continuous collision, or null. It must outlive its use. When a body
+    /// gets its first skeleton or loses its last, its pairs start anew.
     const SourceCCDSkeleton* getCCDSkeleton() const { return ccdSkeleton; }
     void setCCDSkeleton(const SourceCCDSkeleton* skeleton);
 
@@ -226,11 +226,11 @@ public:
     /// Marks the shape's interactions dirty; with `other`, only the one between the two.
     void markInteractions(const Shape* other = nullptr);
 
-    /// Tells the pruners and the broad phase that the shape moved or changed its size, and wakes what leaned on it.
+    /// Tells the pruners and the broad phase that the shape moved or was resized, and wakes bodies that leaned on it.
     void invalidateBounds();
     void updateLowLevelPose(DynShift shift = DynShift::kBody);
 
-    /// Whether its static actor was moved since the last step. Then it may be in what sleeps there.
+    /// Whether its static actor was moved since the last step. Then it may be in bodies that sleep there.
     bool isArriving() const;
 
     /// Of the same actor. To be set before this shape is released, so that reports take the two for one.

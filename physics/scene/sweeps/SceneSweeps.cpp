@@ -81,7 +81,7 @@ void SceneSweeps::findHits(const Sweep& sweep, const SweepRequest& request, Hits
     const SweepPath whole = SweepPath::fromMotion(request.motion);
     const bool everyHit = request.flags.has(PhSweepFlag::kEveryHit);
     gatherCandidates(sweep, whole, request.flags);
-    // A body in flight lies in nothing, and meets all that it touches.
+    // A body in flight rests in no shape, and meets every one that it touches.
     const bool rests = sweep.ownShape && std::ranges::any_of(candidates, [&](const Shape* shape) {
                            return overlaps(*shape, sweep.volume);
                        });

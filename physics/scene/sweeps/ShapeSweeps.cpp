@@ -16,8 +16,8 @@
 namespace ph {
 namespace {
 
-/// The skin of a volume is thin beside it, and yet thicker than the errors of its position. What is no deeper in a
-/// shape only touches it.
+/// The skin of a volume is thin beside it, and yet thicker than the errors of its position. A volume that is no deeper
+/// in a shape only touches it.
 float skinOf(float halfWidth, const PhBounds3& bounds, float sunk) {
     const PhVec3 farthest = maximum(absolute(bounds.min), absolute(bounds.max));
     const float skin =
@@ -38,7 +38,7 @@ float peel(PhCapsule& capsule, float sunk) {
     return skin;
 }
 
-/// How much farther the peeled volume goes, to meet what the skin meets on the way at a low angle.
+/// How much farther the peeled volume goes, to meet shapes that the skin meets on the way at a low angle.
 float reachBeyond(float skin) {
     return std::min(1000 * skin, 1 + 10 * skin);
 }

@@ -22,10 +22,10 @@ struct ShapeSweepHit : SweepHit {
 
 /// Sweeps a volume against a shape of any kind, both in world space. A wheel is never hit.
 ///
-/// What the volume only touches from the start, as it does where its last sweep ended, stops it or lets it slide along.
+/// A shape that the volume only touches from the start, as after its last sweep, stops it or lets it slide along.
 class ShapeSweeper {
 public:
-    /// The same goes for a volume that is `sunk` that deep in what it rests on.
+    /// The same goes for a volume that is `sunk` that deep in the shape that it rests on.
     std::optional<ShapeSweepHit> sweep(const SDK_SweptVolume& volume, const Shape& shape, const SweepPath& path,
                                        float sunk = 0);
 

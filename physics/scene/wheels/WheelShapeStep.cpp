@@ -62,7 +62,7 @@ void WheelShape::startStep(float dt) {
     if (sleeps) return;
 
     contact.exists = false;
-    // What the last substep applied, over the length that it had.
+    // The impulse of the last substep, over the length that it had.
     const float lastDt = std::exchange(solvedDt, dt);
     contact.contactForce = lastDt != 0 ? (spring.getLoad() + limit.getLoad()) / lastDt : 0;
     if (has(kMaterialFrictionMode)) {

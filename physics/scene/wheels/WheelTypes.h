@@ -78,7 +78,7 @@ class PhWheelContactModifier {
 public:
     virtual ~PhWheelContactModifier() = default;
 
-    /// What it writes to the references holds. Returning false drops the contact.
+    /// Values that it writes to the references hold. Returning false drops the contact.
     virtual bool modifyContact(PhWheelShape* wheel, PhVec3& point, PhVec3& normal, float& position, float& normalForce,
                                PhShape* otherShape, uint16_t& otherShapeMaterialIndex, uint32_t featureIndex) = 0;
 };

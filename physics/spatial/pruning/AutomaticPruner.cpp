@@ -10,8 +10,8 @@ namespace {
 /// With fewer objects a walk saves nothing.
 constexpr size_t kFewObjects = 64;
 
-// What is spent without a tree, before one is built, is little more than that costs. Before one is brought up to date
-// it is about four times as much.
+// The cost of queries without a tree, before one is built, is little more than that of the build. Before one is brought
+// up to date it is about four times as much.
 constexpr uint32_t kQueriesPerBuild = 64;
 constexpr uint32_t kQueriesPerRefit = 16;
 

@@ -35,7 +35,7 @@ private:
     template <typename Search, typename VisitCandidate>
     bool VisitInOrder(const Search& search, const VisitCandidate& visit);
 
-    bool followsObjects = false;      ///< Otherwise the tree, if there is one, knows only who is in it.
+    bool followsObjects = false;      ///< Otherwise the tree, if there is one, knows only which are in it.
     uint32_t refits = 0;              ///< Of the whole tree, since it was built.
     uint32_t queries = 0;             ///< Since the last commit.
     uint32_t queriesWithoutTree = 0;  ///< Since there was none.

@@ -8,8 +8,8 @@
 namespace ph::Spatial {
 
 /// A complete tree of fixed depth in one array, which halves a cube along three axes (an octree) or two (a quadtree).
-/// Cells are loose: each holds what fits into twice its size. So an object is in exactly one cell, chosen by its size
-/// and its centre, and has room to move before it must change to another.
+/// Cells are loose: each holds objects that fit into twice its size. So an object is in exactly one cell, chosen by its
+/// size and its centre, and has room to move before it must change to another.
 class LinearLooseTree {
 public:
     /// Bit k of a child's number selects the upper half along the k-th of the divided axes.

@@ -14,7 +14,7 @@ inline constexpr float kSimJointErrorReduction = 0.7f;
 
 /// The passes over the blocks, in order. Only `kYield` comes later: after `kFinal`.
 enum class SimSolverPass : uint8_t {
-    kBrace,     ///< Additional ones, in which only what carries a load takes part.
+    kBrace,     ///< Additional ones, in which only rows that carry a load take part.
     kBear,      ///< Velocity passes in which joints only work out what they bear, and patches leave friction out.
     kYield,     ///< The same where something yields, but with the friction between two movable bodies.
     kEarly,     ///< All other velocity passes but the last.
@@ -34,7 +34,7 @@ using SimVelocityOfBody = SimSolverVelocity SimSolverBody::*;
 /// Where a block finds the velocities of one side of its runs, and where it leaves them.
 struct SimBlockSide {
     Lanes<SimSolverBody> sources;
-    /// What is not pushed is written to `discarded`, so that blocks need not wait for each other to read the world.
+    /// The results of sides that are not pushed go to `discarded`, so that blocks read the world without waiting.
     std::array<SimSolverBody*, kLaneCount> targets;
     Float4 inverseMass;
 

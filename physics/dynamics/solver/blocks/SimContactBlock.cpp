@@ -48,7 +48,7 @@ inline void SimContactBlock::solveFriction(SimLaneMotion& motion) {
                                 tangent.dynamicFriction * normalImpulse);
     };
 
-    // What slides is pushed right against its motion, however much harder it is to move one way than the other.
+    // A sliding contact is pushed right against its motion, even if it is harder to move one way than the other.
     const SimFrictionLimit cone = limitOf(tangents[0], SimSquaredLength(holding));
     const std::array inCone{cone.slides ? holding[0] * tangents[1].axis.effectiveMass : wanted[0],
                             cone.slides ? holding[1] * tangents[0].axis.effectiveMass : wanted[1]};

@@ -6,8 +6,8 @@ namespace ph {
 namespace {
 
 constexpr DynInverseMass kImmovable;
-/// How much of what would turn a body is met by its bearings. Were it all, a joint that holds the same axis would make
-/// much of rounding errors.
+/// How much of an impulse that would turn a body is met by its bearings. Were it all, a joint that holds the same axis
+/// would make much of rounding errors.
 constexpr float kHeldShare = 0.99f;
 
 /// rotation * diag(moments) * transpose(rotation), which is symmetric.
@@ -51,7 +51,7 @@ SimLaneBodies::SimLaneBodies(const Lanes<SimSolverSide>& sides) {
     if (sides.largest([](const SimSolverSide& side) { return side.body->frozenTurns; }) != 0) freezeTurns(sides);
 }
 
-/// What would turn a body about another axis than that of its hinge is met by the hinge.
+/// A turn about another axis than that of a body's hinge is held by the hinge.
 void SimLaneBodies::holdHinges(const Lanes<SimSolverSide>& sides, const Vec3x4& moments) {
     const Vec3x4 axis = sides.gather([](const SimSolverSide& side) { return side.body->hinge; });
     const Vec3x4 local = rotation.x * axis.x + rotation.y * axis.y + rotation.z * axis.z;
@@ -67,7 +67,7 @@ void SimLaneBodies::holdHinges(const Lanes<SimSolverSide>& sides, const Vec3x4& 
     hold(inverseInertia.z, axis.z);
 }
 
-/// What would turn a body about a frozen axis is met by its bearings, which also changes how it turns about the others.
+/// A turn about a frozen axis is held by the body's bearings, which also changes how it turns about the others.
 void SimLaneBodies::freezeTurns(const Lanes<SimSolverSide>& sides) {
     constexpr Float4 Vec3x4::* kComponents[] = {&Vec3x4::x, &Vec3x4::y, &Vec3x4::z};
     Vec3x4* const rows[] = {&inverseInertia.x, &inverseInertia.y, &inverseInertia.z};

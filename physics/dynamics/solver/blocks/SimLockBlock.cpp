@@ -55,7 +55,7 @@ inline void SimLockBlock::solveAxes() {
 #pragma GCC unroll 3
     for (size_t i = 0; i < SimLock::kMaxAxes; ++i) {
         Axis& axis = axes[i];
-        // What corrects the position is no load. Else a joint that is about to break would stretch like rubber.
+        // Corrections of the position are no load. Else a joint that is about to break would stretch like rubber.
         Float4 correction{};
 #pragma GCC unroll 2
         for (size_t done = 0; done < kVelocities; ++done) {

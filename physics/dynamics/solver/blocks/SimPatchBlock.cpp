@@ -9,7 +9,7 @@ namespace {
 
 /// How far the surfaces of a patch can be apart from where they held, for each unit of the depth at which bodies rest.
 constexpr float kHeldDrift = 0.7f;
-/// The same for what bears a load: as far as friction can undo in so many steps.
+/// The same for a patch that bears a load: as far as friction can undo in so many steps.
 constexpr float kUndoingSteps = 2;
 /// The least load that counts, for each unit of the depth at which bodies rest.
 constexpr float kBearingLoad = 1e-6f;
@@ -31,8 +31,8 @@ Lanes<SimPatchGroup> groupsAt(const Lanes<SimPatch>& patches, uint32_t index) {
     });
 }
 
-/// While the bodies slide, the first tangent follows the motion, so that friction opposes it squarely. What is fast
-/// depends on the size of the world, as does the depth at which the bodies rest.
+/// While the bodies slide, the first tangent follows the motion, so that friction opposes it squarely. Which speed is
+/// fast depends on the size of the world, as does the depth at which the bodies rest.
 std::array<Vec3x4, 2> frictionTangents(const Vec3x4& normal, const Vec3x4& velocity, Float4 contactDistance) {
     constexpr float kDepthsPerSecond = 6.3f;
     constexpr float kSqrtHalf = 0.70710677f;
@@ -116,7 +116,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[i].impulse = Float4{};
     }
 
-    // All rows push at once. Under a load at a corner, as that of a figure that cannot tip, each turns the body, and
+    // All rows push at once. Under a load at a corner, as that of a body that cannot tip, each turns the body, and
     // together they would turn it to and fro, ever more.
     const Float4 mobility = rows[0].effectiveMass != 0 ? 1 / rows[0].effectiveMass : Float4{};
     std::array<Float4, 3> overlaps{};
@@ -132,8 +132,8 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[i].effectiveMass *= 1 / (1 + maximum(Float4{}, overlaps[i] - 1) * kRestraint);
     }
 
-    // What has come farther than friction can undo at once has slid, however gently. It must not be drawn back when it
-    // is let go. But what trembles may lose its load for a step, and is still held where it was.
+    // A body that has come farther than friction can undo at once has slid, however gently. It must not be drawn back
+    // when it is let go. But one that trembles may lose its load for a step, and is still held where it was.
     const Float4 undoneDrift = staticFriction * loadCenter.load * mobility * (kUndoingSteps * step.dt);
     const Float4 heldDrift = contactDistance * kHeldDrift;
     const Int4 isLoaded = loadCenter.load > contactDistance * kBearingLoad;
@@ -166,7 +166,7 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     }
     const Float4 staticLimit = staticFriction * normalImpulse;
     const Float4 slidingLimit = dynamicFriction * normalImpulse;
-    // What holds against sliding and what holds against turning are parts of one friction.
+    // The impulses against sliding and against turning are parts of one friction.
     const SimFrictionLimit limit(SimSquaredLength(holding), staticLimit, slidingLimit);
     const Float4 squaredPush = SimSquaredLength(pushes);
     const Int4 isTooMuch = squaredPush > limit.impulse * limit.impulse;
@@ -193,14 +193,14 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     motion.v1.linear -= push * motion.inverseMass1;
 }
 
-/// What slides is pushed right against the motion that is left to it, however much harder it is to move one way than
-/// the other, or to turn.
+/// A patch that slides is pushed right against the motion that is left to it, however much harder it is to move one way
+/// than the other, or to turn.
 inline void SimPatchBlock::slide(const SimFrictionLimit& limit, const std::array<Float4, 3>& holding,
                                  std::array<Float4, 3>& pushes) {
     const std::span<const FrictionRow> rows = frictionRows();
     Float4 largestMass{};
     for (const FrictionRow& row : rows) largestMass = maximum(largestMass, row.effectiveMass);
-    // What only just slides is still pushed as if it held. The faster it slides, the more does its motion alone count.
+    // A patch that only just slides is pushed as if it held. The faster it slides, the more does its motion count.
     const Float4 excess = squareRoot(SimSquaredLength(holding)) - limit.impulse;
     const Float4 common = largestMass * limit.impulse / excess;
     std::array<Float4, 3> shares{};

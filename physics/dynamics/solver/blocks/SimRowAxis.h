@@ -94,8 +94,8 @@ inline Float4 SimSquaredLength(const std::array<Float4, 3>& v) {
 
 /// How far friction can go.
 struct SimFrictionLimit {
-    /// `squaredDemand` is that of the impulse which would stop the contact. One that wants little more than it can hold
-    /// only trembles. So it does not slide yet, and holds as much as it can.
+    /// `squaredDemand` is that of the impulse which would stop the contact. A contact that wants little more than it
+    /// can hold only trembles. So it does not slide yet, and holds as much as it can.
     SimFrictionLimit(Float4 squaredDemand, Float4 staticLimit, Float4 slidingLimit) {
         constexpr float kExcess = 1.5f;
         // The square of a smaller impulse could be nothing, and leave no direction to slide in.

@@ -27,7 +27,7 @@ PH_VECTOR_CODE void SimSoftBlock::build(const SimBlockContext& context) {
     maxImpulse = rows.gather(&SimSoftRow::maxImpulse);
 
     isRigid = softness == 0;
-    // Without compliance, a spring would add to what it has in every step.
+    // Without compliance, a spring would add to its impulse in every step.
     carriesLoad = (isRigid | (compliance != 0)) & ~bounce.happens & rows.gather(&SimSoftRow::carriesLoad);
     const Float4 room = rows.gather(&SimSoftRow::isOneSided) ? maximum(bias, Float4{}) : Float4{};
     // The room that is left must not slow a bounce down.

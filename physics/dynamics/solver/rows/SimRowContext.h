@@ -29,14 +29,14 @@ struct SimRun : SimRowHeader {
     bool isHeld = false;  ///< Whether they are as deep as a step before.
 };
 
-/// How many more passes it takes until what touches has lost the speed that the corrections gave it. With fewer, towers
-/// tremble and never fall asleep.
+/// How many more passes it takes until touching bodies have lost the speed that the corrections gave them. With fewer,
+/// towers tremble and never fall asleep.
 inline constexpr uint32_t kSimSettlingPasses = 2;
 /// The same where bodies lie so deep in each other that they must be parted, for half a dozen of them in a row.
 inline constexpr uint32_t kSimPartingPasses = 19;
 
-/// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, which
-/// shows in the speed at which bodies bounce, in the depth at which they rest, and in gravity.
+/// Bodies that lie deep in each other are parted no faster than this. Which speed is fast depends on the size of the
+/// world, which shows in the speed at which bodies bounce, in the depth at which they rest, and in gravity.
 inline float SimMaxPartingSpeed(const SimStepSettings& step, float contactDistance) {
     constexpr float kBouncingShare = 0.5f;
     constexpr float kDepthsPerSecond = 20;

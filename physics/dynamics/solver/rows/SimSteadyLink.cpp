@@ -14,7 +14,7 @@ void countAsHarderToTurn(const SimSolverSide& side, const Float4& least, float d
     if (any(isTooLight)) side.setInverseInertia(toVec3(isTooLight ? 1 / least : inverse), dt);
 }
 
-/// What a hub counts for at least, as a share of what hangs on it.
+/// What a hub counts for at least, as a share of its loads.
 constexpr float kLeastShare = 0.05f;
 
 float ownInertia(const SimBodyAtom& atom, const Float4& along) {
@@ -22,14 +22,14 @@ float ownInertia(const SimBodyAtom& atom, const Float4& along) {
     return sum3(along / maximum(toFloat4(atom.inverseMass.inertia), splat(kLeastInverse)));
 }
 
-/// Not what it may count for, or two bodies would make each other ever heavier.
+/// Its own, not the one that it may count for, or two bodies would make each other ever heavier.
 float trueInverseMass(const SimSolverSide& side) {
     return side.isPushed ? side.atom->inverseMass.mass : 0;
 }
 
-/// What the hub counts for besides its own mass belongs to its loads, so it goes on as it did in the last step. Else it
-/// would hold back what falls, weigh down what hovers, and turn either if the hub is not in their middle. Of a push, it
-/// has only as much as the load was given too.
+/// The mass that the hub counts for besides its own belongs to its loads, so it goes on as it did in the last step.
+/// Else it would hold back falling loads, weigh down hovering ones, and turn either if the hub is not in their middle.
+/// Of a push, it has only as much as the load was given too.
 PhVec3 findLentSpeed(const SimBodyAtom& hub, const SimSolverSide& load, float dt) {
     const PhVec3 gain = hub.gain + cross(hub.getSpinBeforeForces() * dt, hub.gain);
     if (hub.push.isZero()) return gain;
@@ -72,7 +72,7 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
     if (inverseMass > 0) hanging.addMass(1 / inverseMass);
     if (arm.turnsLoad) {
         const PhMat34& frame = atom.getFrame();
-        // What cannot move counts as a point. The middle of the static world may be far away.
+        // An immovable body counts as a point. The middle of the static world may be far away.
         const PhVec3 anchorToLoad = inverseMass > 0 ? frame.inverseRotate(arm.anchorToLoad) : PhVec3();
         hanging.add(inverseMass, arm.anchor, anchorToLoad, arm.hinge);
         if (load.isPushed) hanging.addTurned(frame, *load.atom, arm.hinge);
@@ -83,7 +83,7 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const SimHub
         if (isAlone) return;
     }
 
-    // Between two balls it may swing about an axle that nobody knows.
+    // Between two balls the hub may swing about an unknown axle.
     const bool mayHoldMass = !hanging.isLoose || !hanging.axle.isZero();
     const float ownMassInverse = hub.body->inverseMass.mass;
     if (mayHoldMass && hanging.others * kLeastShare * ownMassInverse > 1) {

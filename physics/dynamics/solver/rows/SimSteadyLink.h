@@ -4,8 +4,8 @@
 
 namespace ph {
 
-/// To be called for whatever ties two bodies at the end of their lever arms, with the impulse that it gave side 0 in
-/// the last step.
+/// To be called for each constraint that ties two bodies at the end of their lever arms, with the impulse that it gave
+/// side 0 in the last step.
 ///
 /// A body that is pulled away by its anchor swings about the way of the pull. If a light link of a taut chain swung
 /// faster than the steps can follow, every step would add to the swing, until the chain came apart. So the rows of this
@@ -21,12 +21,12 @@ struct SimHubArm {
     PhVec3 anchorToLoad;     ///< To the other's centre of mass, in the world.
 };
 
-/// The same for a light body that others hang on by long arms, such as the hub of a big wheel. To be called for
-/// whatever locks their anchors to each other.
+/// The same for a light body that others hang on by long arms, such as the hub of a big wheel. To be called for each
+/// constraint that locks their anchors to each other.
 ///
-/// The passes hand on between the others only as much as the hub's own inertia is of theirs. What they leave undone
-/// would come back in the next step, and more of it in each, until the wheel flew apart. So a hub is found no easier to
-/// turn or to move than a small share of what hangs on it.
+/// The passes hand on between the others only as much as the hub's own inertia is of theirs. The rest would come back
+/// in the next step, and more of it in each, until the wheel flew apart. So a hub is found no easier to turn or to move
+/// than a small share of its loads.
 void SimSteadyHub(const SimSolverPair& pair, const SimHubArm& arm0, const SimHubArm& arm1,
                   const SimRowContext& context);
 

@@ -31,8 +31,7 @@ float RevoluteJoint::getAngle(PoseView view) const {
     return std::atan2(dot(normal1, frame0.binormal), dot(normal1, frame0.normal));
 }
 
-// A motor or a spring may be steered at every step. If that made the hinge anew, it would each time forget what it
-// bears.
+// A motor or a spring may be steered at every step. If that made the hinge anew, it would forget its load each time.
 void RevoluteJoint::releaseChanged(const RevoluteSettings& former) {
     if (limitOf(former) != limitOf(settings)) return releaseLowLevel();
     if (hasMotor(former) != hasMotor(settings) || hasSpring(former) != hasSpring(settings)) releaseRow(kDriveRow);
@@ -105,10 +104,10 @@ void RevoluteJoint::stopAtLimits(JointRowDesc& motor) const {
 
 // A spring that aims past its limit presses against it. So that it does not win either, it is the softer there the
 // farther it aims. On its way it is as strong as ever, or a small hub could not lift a heavy arm. The limit starts each
-// step with all that it bore, and so does the spring. Else every step would begin with a blow, and an arm of several
-// parts would shake itself past its limits.
+// step with the whole load that it bore, and so does the spring. Else every step would begin with a blow, and an arm of
+// several parts would shake itself past its limits.
 void RevoluteJoint::pressAgainstLimits(JointRowDesc& spring) const {
-    constexpr float kHardestPress = 5;  // In relation to what turns the bodies by a radian within a step.
+    constexpr float kHardestPress = 5;  // In relation to a push that turns the bodies by a radian within a step.
     constexpr float kLeastExcess = 0.25f;
     constexpr float kNear = 0.05f;
     constexpr float kRounding = 1e-3f;  // Of a spring that aims right at the limit.

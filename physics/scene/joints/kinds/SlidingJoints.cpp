@@ -20,7 +20,7 @@ struct CommonLine {
 };
 
 /// Twice the distance from the anchor at which a body's mass lies on average: 1 for a unit cube that is held by its
-/// middle. Zero for what the joint cannot turn.
+/// middle. Zero for a body that the joint cannot turn.
 float leverOf(const Body* body, const PhVec3& anchor) {
     if (BodyIsFixed(body)) return 0;
     const PhVec3& inverse = body->getInverseInertia();
