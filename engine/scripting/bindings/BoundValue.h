@@ -4,8 +4,8 @@
 
 namespace vexil {
 
-/// What a binding takes one of its parameters, or its result, to be. The runtime binds by name alone and would pass
-/// garbage, so a test compares these with the declarations.
+/// What a binding takes one of its parameters, or its result, to be. DeclaredCalls.h compares these with the
+/// declarations.
 struct BoundValue {
     enum class Kind {
         kNothing,

@@ -11,6 +11,7 @@
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
+#include "engine/scripting/bindings/DeclaredCalls.h"
 #include "engine/scripting/modules/ScriptGUI.h"
 #include "engine/scripting/objects/FinalizerQueue.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
@@ -123,6 +124,9 @@ MonoManager::LoadResult MonoManager::ReloadAssemblies() {
     }
     CollectManagedGarbage();
     SetUpEngineAssembly();
+    for (size_t i = kFirstScriptAssemblyIndex; i < m_Images.size(); ++i) {
+        if (m_Images[i]) RefuseMisfits(m_Images[i]);
+    }
 
     ForEachLoadedObject<MonoScript>([this](MonoScript& script) { script.ResolveClass(*this); });
     ForEachLoadedObject<MonoBehaviour>([](MonoBehaviour& behaviour) {
