@@ -38,6 +38,12 @@ void SimBodyShape::setLocalPose(const PhPose& pose, DynShift shift) {
     volumes.markChanged(changes.changedVolumes);
 }
 
+// A script may turn it by any angle, so the way of a point is a chord, and not the angle times the arm.
+PhVec3 SimBodyShape::Motion::getWayOf(const PhVec3& point) const {
+    const PhVec3 arm = point - center;
+    return way + arm - turnedBy(PhQuat(), -rotation).rotate(arm);
+}
+
 SimBodyShape::Motion SimBodyShape::getLastMotion() const {
     Motion motion;
     if (atom) {
@@ -47,8 +53,7 @@ SimBodyShape::Motion SimBodyShape::getLastMotion() const {
     if (!wasPutOnAtom()) return motion;
     const PhPose pose = SimPoseOf(atom) * localPose;
     const PhPose before = SimPoseOf(atom) * formerPose;
-    return {pose.p, motion.way + cross(motion.rotation, pose.p - motion.center) + pose.p - before.p,
-            motion.rotation + rotationBetween(before.q, pose.q)};
+    return {pose.p, motion.getWayOf(pose.p) + pose.p - before.p, motion.rotation + rotationBetween(before.q, pose.q)};
 }
 
 void SimBodyShape::addVolume(uint16_t volume) {

@@ -43,6 +43,9 @@ public:
         PhVec3 center{};    ///< Of the turn.
         PhVec3 way{};       ///< Of the point that is there now.
         PhVec3 rotation{};  ///< The axis times the angle.
+
+        /// Of the part that is now at that point.
+        PhVec3 getWayOf(const PhVec3& point) const;
     };
     Motion getLastMotion() const;
 

@@ -91,11 +91,9 @@ bool SimContactManager::isDeep() const {
 
 /// How far one was just put into the other.
 float SimContactManager::findEntry() const {
-    const LowContact deepest = callback->getDeepest();
+    const PhVec3 point = callback->getDeepest().point;
     const auto wayOf = [&](const SimBodyShape& shape) {
-        if (!shape.wasPut()) return PhVec3();
-        const auto& [center, way, rotation] = shape.getLastMotion();
-        return way + cross(rotation, deepest.point - center);
+        return shape.wasPut() ? shape.getLastMotion().getWayOf(point) : PhVec3();
     };
     const PhVec3 way = wayOf(*bodyShape0) - wayOf(*bodyShape1);
     return hasJumped(way) ? 0 : way.length();

@@ -116,6 +116,19 @@ TEST_F(Bodies, ACraneThatLosesItsCounterweightFallsOver) {
     EXPECT_LT(crane.transform.TransformDirection(Vector3f::kYAxis).y, 0.9f);
 }
 
+TEST_F(Bodies, StayOnTheGroundHoweverFarAScriptTurnsThem) {
+    AddGround();
+    for (const Vector3f& axis : {Vector3f(0, 1, -3), {2, 1, -3}, {4, 1, -2}}) {
+        const Thing hammer = Add<BoxCollider>("Hammer", {0, 2, 0}, Motion::kDynamic);
+        const Thing head = Add<BoxCollider>("Head", {1, 0, 0.5f}, Motion::kStatic, &hammer.transform);
+        Step(80);
+        hammer.transform.SetRotation(AxisAngleToQuaternionSafe(axis, 3));
+        Step(60);
+        for (const Thing& part : {hammer, head}) EXPECT_GT(part.transform.GetPosition().y, 0.4f) << axis.x;
+        DestroyGameObjectHierarchy(hammer.gameObject);
+    }
+}
+
 TEST_F(Bodies, FollowNewSettingsFromTheirSleepOn) {
     const Thing balloon = Add("Balloon", {0, 99, 0}, Motion::kDynamic);
     balloon.body->SetUseGravity(false);
