@@ -1022,6 +1022,19 @@ TEST_F(Mechanics, BodiesThatStartInsideEachOtherPartGently) {
     }
 }
 
+TEST_F(Mechanics, ABodyStaysAwakeUntilItIsOutOfAnother) {
+    const PhBoxShapeDesc large({2, 2, 2});
+    addStatic({0, 100, 0}, large);
+    const PhActor& onGround = addBody({0, 102.5f, 0}, large);
+    scene->setGravity({});
+    const PhActor& lower = addBody({0, 200, 0}, large);
+    const PhActor& upper = addBody({0, 202.5f, 0}, large);
+    run(200);
+    EXPECT_NEAR(onGround.getGlobalPosition().y, 104, 0.1f);
+    EXPECT_NEAR(upper.getGlobalPosition().y - lower.getGlobalPosition().y, 4, 0.1f);
+    EXPECT_TRUE(onGround.isSleeping() && upper.isSleeping());
+}
+
 TEST_F(Mechanics, AForceGivesAMomentumThatTheFrameRateDoesNotChange) {
     scene->setTiming(1.0f / 60, 8, PhTimeStepMethod::kFixed);
     scene->setGravity({});
