@@ -136,7 +136,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const bool isParting = island.isDeep && reachOut(runs, islandStart, isLoosePile);
     // Joints have got rid of their corrections already.
     const uint32_t calmPasses = isLoosePile ? kSimSettlingPasses : 0;
-    // Users who ask for more passes than usual want calm piles, and these do as much for them.
+    // A settling pass calms a pile as well as one more iteration would, so that is saved: a twentieth of a step.
     if (!isParting && iterationCount > kCorrectingPasses) {
         iterationCount = std::max(iterationCount - calmPasses, kCorrectingPasses);
     }
