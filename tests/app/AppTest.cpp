@@ -259,7 +259,7 @@ TEST_F(AppTest, KeysAreFingersThatSlideInOrTap) {
     m_App.PressKey("Left Shift");
     EXPECT_EQ(NextTouches(), "Moved 98,88 x1;Began 240,30 x1;");
     EXPECT_EQ(NextTouches(), "Stationary 98,88 x1;Ended 240,30 x1;");
-    // Whoever turns round presses the new key before the old one is up.
+    // A player who turns round presses the new key before the old one is up.
     m_App.SetKey("A", true);
     EXPECT_EQ(NextTouches(), "Moved 42,88 x1;");
     m_App.SetKey("A", false);

@@ -110,7 +110,7 @@ TEST_F(ChangeTest, OfAChannelOrItsGroup) {
 }
 
 TEST_F(ChangeTest, OfSeveralThingsInOneBlock) {
-    // What fades out and what comes up add their slopes.
+    // A sound that fades out and one that comes up add their slopes.
     tolerance = 1.8f;
     auto changes = this->changes;
     changes.emplace_back("an effect", [&] { group->addDSP(*echo); });
@@ -135,7 +135,7 @@ TEST_F(ChangeTest, OfAStreamThatRunsDry) {
     static bool isDry;
     static uint32_t frame;
     isDry = false;
-    frame = 50;  // What is decoded ahead then ends at a crest.
+    frame = 50;  // The part decoded ahead then ends at a crest.
     const auto supply = [](Sound&, void* buffer, uint32_t bytes) {
         if (isDry) return kNotReady;
         for (float& sample : std::span(static_cast<float*>(buffer), bytes / sizeof(float)))

@@ -246,8 +246,8 @@ TEST_F(CodecTest, ChunksEndWithTheirListOrFileWhateverSizeTheyClaim) {
     for (int i = 0; i < 5000; ++i) lists += list;
     EXPECT_EQ(open(MakeWav(tone, lists)), kOk);
 
-    // What came through a pipe does not know its length, and what a recorder was writing when it crashed has that of
-    // its beginning.
+    // A file from a pipe does not know its length, and one that a recorder was writing when it crashed has that of its
+    // beginning.
     constexpr size_t kRiffSize = 4;
     constexpr size_t kDataSize = 40;
     for (const auto& [riffSize, dataSize] : {std::pair{60036u, UINT32_MAX}, {0, 0}, {8, 0}, {36, 0}}) {
@@ -278,7 +278,7 @@ TEST_F(CodecTest, ARegisteredCodecIsAskedFirstAndItsTagsReachTheSound) {
     ASSERT_EQ(open(MakeWav(tone), 0, {.suggestedType = SoundType::kWav}), kOk);
     EXPECT_EQ(sound->getType(), SoundType::kWav);
 
-    // Who has not asked for a stream may let go of the bytes.
+    // A caller that has not asked for a stream may let go of the bytes.
     std::string bytes = MakeWav(tone);
     const CHIME_CREATESOUNDEXINFO info{.length = static_cast<uint32_t>(bytes.size())};
     ASSERT_EQ(system.createSound(bytes.data(), kModeMemory, info, sound), kOk);
@@ -360,7 +360,7 @@ TEST_F(CodecTest, RawAndUserSoundsTakeTheirFormatFromTheirCreator) {
     play();
     EXPECT_EQ(toFrameNumbers(mix(5)), (Signal{1, 2, 1, 2, 1}));
 
-    // What is no number would stay in every filter that it reached.
+    // A value that is no number would stay in every filter that it reached.
     ASSERT_EQ(open(BytesOf(std::array{NAN, 0.5f}), kModeRaw,
                    {.channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcmFloat}),
               kOk);

@@ -97,7 +97,7 @@ TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
     const Channel channel = play();
     channel.setDelay(system.getDSPClock() + 1500);
     mix(1000);
-    // What is held with its group does not begin over the end of another.
+    // A voice that is held with its group does not begin over the end of another.
     system.getMasterChannelGroup()->setPaused(true);
     EXPECT_THAT(mix(5000), Each(0));
     system.getMasterChannelGroup()->setPaused(false);
@@ -320,7 +320,7 @@ TEST_F(MixerTest, TheMixerRunsOnWhileTheRolloffCallbackDoes) {
     channel.setPosition(95, kTimeFrames);
     EXPECT_EQ(channel.setPaused(true), kInvalidHandle);
 
-    // Who ends a sound may be gone before it is.
+    // The owner of a sound may be gone before it ends.
     play(steady, kModeLoop | kMode3D | kModeRolloffCallback).setEnd(system.getDSPClock() + 1000);
     mixes.clear();
     system.update();
@@ -425,7 +425,7 @@ TEST_F(MixerTest, AReadCallbackMayDoAnythingAndNeverHangs) {
     EXPECT_EQ(system.playSound(*sound, false, channel), kInvalidHandle);
 }
 
-TEST_F(MixerTest, WhatASystemMadeIsHarmlessAfterItsRestart) {
+TEST_F(MixerTest, ObjectsOfASystemAreHarmlessAfterItsRestart) {
     const Channel channel = play(steady, kModeLoop | kModeStream);
     EXPECT_EQ(system.setSpeakerMode(SpeakerMode::kMono), kAlreadyInitialized);
     system.close();

@@ -24,7 +24,7 @@ public class Examples : SampleTest
         Check.True(ReadScreen().Contains("You win!"), "the end of the game");
     }
 
-    /// What the other pages quote runs without an error.
+    /// The code that the other pages quote runs without an error.
     public IEnumerator TheOthersRun()
     {
         Application.LoadLevel("Show");

@@ -84,7 +84,7 @@ std::set<std::string> ReadAnchors(const Path& page) {
 
 }  // namespace
 
-/// Whoever copies code out of a page gets what is compiled, or built as the content of a game.
+/// The code on a page is the same that is compiled, or built as the content of a game.
 TEST(Pages, QuoteWhatIsBuilt) {
     std::map<std::string, std::string> sources;
     for (const auto& [language, extension] :

@@ -105,7 +105,7 @@ TEST(WebRequest, PackagesWhoseFilesShareTheirNamesAreKeptApart) {
     ScriptedApp app;
     const WebCache cache;
 
-    // What a dropped bundle leaves behind must not show up in a later one.
+    // The remains of a dropped bundle must not show up in a later one.
     for (const auto& [isCached, names] : {std::pair{false, std::array{"one", "two", "one"}},
                                           {false, {"two", "one", "two"}},
                                           {true, {"one", "two", "one"}},

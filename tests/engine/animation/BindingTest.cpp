@@ -55,7 +55,7 @@ TEST_F(Binding, OneClipDrivesTransformsFieldsAndScriptsAndOutlivesThem) {
     EXPECT_EQ(GetX(), 0.75f);
 }
 
-TEST_F(Binding, WhatAClipStretchesIsSeenStretched) {
+TEST_F(Binding, AModelThatAClipStretchesIsSeenStretched) {
     Mesh& mesh = CreateQuadMesh();
     MeshRenderer& jelly = *AddComponent<MeshRenderer>(*animation.GetGameObject());
     jelly.SetSharedMesh(&mesh);

@@ -130,7 +130,7 @@ protected:
     PPtr<TextAsset> asset;
 };
 
-TEST_F(UnusedAssets, WhatTheSceneReachesStaysAndTheRestLoadsAgainOnDemand) {
+TEST_F(UnusedAssets, AssetsThatTheSceneReachesStayAndTheRestLoadsAgainOnDemand) {
     Script& user = SpawnScript();
     user.field = prefab.Dereference();
     GetResourceManager().AddResource("text", asset.Dereference());

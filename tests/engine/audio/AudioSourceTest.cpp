@@ -274,7 +274,7 @@ TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
     EXPECT_GE(AddSource(clip).GetRolloffGain(0, 2), 1) << "full volume within the minimum distance";
 }
 
-TEST_F(AudioSourceTest, WhatWasSetBeforehandHoldsForWhateverItStarts) {
+TEST_F(AudioSourceTest, SettingsMadeBeforehandHoldForAllThatItStarts) {
     AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)));
     AudioClip& tone3D = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true});
     const std::function<void(AudioSource&)> starts[] = {
@@ -424,7 +424,7 @@ TEST_F(AudioSourceTest, ItsVelocityIsSteadyHoweverManyStepsAFrameHas) {
     }
 }
 
-TEST_F(AudioSourceTest, WhatIsPutInItsPlaceAsItIsMadeOrWhileTimeStandsStillHasNotMoved) {
+TEST_F(AudioSourceTest, ASourceThatIsPutInItsPlaceAsItIsMadeOrWhileTimeStandsStillHasNotMoved) {
     Transform* ears = nullptr;
     const auto getSpeedAfter = [&](float timeScale, const std::function<void()>& put) {
         GetTimeManager().SetTimeScale(timeScale);
@@ -444,7 +444,7 @@ TEST_F(AudioSourceTest, WhatIsPutInItsPlaceAsItIsMadeOrWhileTimeStandsStillHasNo
     EXPECT_EQ(getSpeedAfter(0, [&] { ears->SetPosition({0, 0, 0}); }), 0);
 }
 
-TEST_F(AudioSourceTest, WhoMovesWithASoundHearsItInTuneAndInTheMiddle) {
+TEST_F(AudioSourceTest, AListenerThatMovesWithASoundHearsItInTuneAndInTheMiddle) {
     AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true}));
     source.SetLoop(true);
     source.Play();
@@ -675,7 +675,7 @@ TEST_F(AudioTest, AOneShotIsInItsPlaceBeforeTheNextUpdateAndStaysWithItsSource) 
     AudioListener& next = engine.Spawn<AudioListener>();
     next.FindComponent<Transform>()->SetPosition({1234.5f, 0, 0});
     next.SetEnabled(false);
-    // Who fires as he runs has the shot between his ears, though these have yet to be updated; also after a cut.
+    // A runner's shot sounds between his ears, though these have yet to be updated; also after a cut.
     for (AudioListener* ears : {&listener, &next}) {
         source.Stop();
         Listen();
@@ -699,7 +699,7 @@ TEST_F(AudioTest, AOneShotIsInItsPlaceBeforeTheNextUpdateAndStaysWithItsSource) 
     }
 }
 
-TEST_F(AudioTest, WhatFollowsASoundStillDoesAfterAPause) {
+TEST_F(AudioTest, ASoundThatFollowsAnotherStillDoesAfterAPause) {
     AudioClip& part = CreateClip(MakeWav(Signal(5000, 0.25f)));
     const std::array sources{&AddSource(part), &AddSource(part)};
     const auto pausePlayer = [] {
@@ -773,7 +773,7 @@ TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
     EXPECT_EQ(Listen(2).back(), 0.5f) << "both";
 }
 
-TEST_F(AudioTest, WhatAScriptPlaysAsThePlayerPausesWaitsAndStopsNothing) {
+TEST_F(AudioTest, ASoundThatAScriptPlaysAsThePlayerPausesWaitsAndStopsNothing) {
     AudioClip& clip = CreateClip(steady);
     AudioSource& music = AddSource(clip);
     AudioSource& button = AddSource(clip);

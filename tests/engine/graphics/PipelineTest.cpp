@@ -67,7 +67,7 @@ TEST_F(Pipeline, BlendsMasksTestsAndCulls) {
     EXPECT_THAT(Draw("Color (1, 1, 1)", -0.5f), IsColor(kBackground)) << "mirroring swaps front and back";
 }
 
-TEST_F(Pipeline, WhatOpenGLESLacksIsReportedOncePerSwitchAndDrawnPlainly) {
+TEST_F(Pipeline, AStateThatOpenGLESLacksIsReportedOncePerSwitchAndDrawnPlainly) {
     Material& material = CreateMaterial("Color (1, 1, 1) Blend SrcColor One ColorMaterial Emission");
     EXPECT_THAT(Draw(material, -0.5f), IsColor(kWhite));
     material.SetPass(0);

@@ -89,7 +89,7 @@ TEST_F(Textures, ACompressedTextureOfAnOddSizeIsStretchedAndPaddedToo) {
     EXPECT_THAT(Pixel(62, 62), IsColor(kRed));
 }
 
-TEST_F(Textures, WhatCannotBeUploadedSaysWhy) {
+TEST_F(Textures, ATextureThatCannotBeUploadedSaysWhy) {
     Upload(4, 4, TextureFormat::kETC1RGB, {0}, Texture2D::kMipMap).UpdateImageData();
     EXPECT_TRUE(engine.log.Contains("Rebuilding mipmaps of compressed textures is not supported"));
 
@@ -306,7 +306,7 @@ TEST_F(Textures, ARenderTextureFitsItselfToTheDeviceOrSaysWhyNot) {
     EXPECT_EQ(device.GetTargetRect(), (PixelRect{0, 0, 64, 64}));
 }
 
-TEST_F(Textures, WhatTheDeviceRefusesAfterAllIsNotCreated) {
+TEST_F(Textures, ATextureThatTheDeviceRefusesAfterAllIsNotCreated) {
     gGraphicsCaps.maxRenderTextureSize = 1 << 20;
     RenderTexture& target = Describe(1 << 18, 8);
     EXPECT_FALSE(target.Create());

@@ -201,7 +201,7 @@ TEST_F(MeshTest, CooksTheScaledPointsThatItsTrianglesUse) {
     EXPECT_TRUE(cooker.flipNormals);
 }
 
-TEST_F(MeshTest, WhatTheLoadingThreadCookedServesUntilTheMeshChanges) {
+TEST_F(MeshTest, TheCollisionMeshOfTheLoadingThreadServesUntilTheMeshChanges) {
     RecordingCooker cooker;
     for (const uint32_t usage : {kMeshCookTriangles, kMeshCookConvex}) {
         auto& loaded = CreateObject<Mesh>();

@@ -323,7 +323,7 @@ TEST_F(CharacterControllerTest, FeelsTheGroundInEveryFrameOnALiftThatGoesUpOrDow
     }
 }
 
-TEST_F(CharacterControllerTest, WhoGetsOffStaysThereAsTheTramGoesBackToItsStart) {
+TEST_F(CharacterControllerTest, ACharacterThatGetsOffStaysThereAsTheTramGoesBackToItsStart) {
     AddBlock({-10, 2, 1.6f}, {0.5f, 4, 0.5f});  // A lamp post beside the track.
     Transform& tram = *engine.CreateGameObject("Tram").FindComponent<Transform>();
     Add<BoxCollider>("Deck", {0, -0.5f, 0}, Motion::kStatic, &tram).transform.SetLocalScale({4, 1, 2});
@@ -442,7 +442,7 @@ TEST_F(CharacterControllerTest, ABarrierOfTheSameLevelThatMovesStopsWhoPassesOnA
     }
 }
 
-TEST_F(CharacterControllerTest, WhoSitsInACarPushesItOnlyOnceHeHasGotOut) {
+TEST_F(CharacterControllerTest, ADriverPushesHisCarOnlyOnceHeHasGotOut) {
     const Thing car = Add<BoxCollider>("Car", {0, -0.25f, 9}, Motion::kDynamic);
     static_cast<BoxCollider&>(car.collider).SetSize({4, 1, 2});
     car.collider.SetCenter({0, 0.7f, 0});

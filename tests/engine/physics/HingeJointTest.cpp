@@ -366,7 +366,7 @@ TEST_F(HingeJointTest, ARopeAndACraneDoNotGiveWayEachTimeThatTheyAreSwitchedOffA
     EXPECT_NEAR(load->transform.GetPosition().y, heights[1], 0.02f);
 }
 
-TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMirrored) {
+TEST_F(HingeJointTest, AHingedChainKeepsItsShapeWhenItGrowsAndWhenItIsMirrored) {
     Transform& crane = *engine.CreateGameObject("Crane").FindComponent<Transform>();
     crane.SetPosition({0, 20, 0});
     std::vector<Thing> parts{Add<BoxCollider>("Post", {}, Motion::kKinematic, &crane)};
@@ -400,7 +400,7 @@ TEST_F(HingeJointTest, WhatIsHingedTogetherKeepsItsShapeWhenItGrowsAndWhenItIsMi
     expectLoadAt({2, -1.5f, 0});
 }
 
-TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
+TEST_F(HingeJointTest, AModelThatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
     door.gameObject.DeactivateComponents();
     AddGround();
     for (const bool isThereAtFirst : {false, true}) {
@@ -438,7 +438,7 @@ TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
         for (size_t i = 0; i < parts.size(); ++i)
             EXPECT_LT(Magnitude(parts[i].transform.GetPosition() - places[i]), 0.2f) << isThereAtFirst << i;
 
-        // What is only flat, as in a 2D game, still falls.
+        // A body that is only flat, as in a 2D game, still falls.
         prefab.SetLocalScale({1, 1, 0});
         parts.back().transform.SetPosition({4, 5, 0});
         Step(50);
@@ -448,7 +448,7 @@ TEST_F(HingeJointTest, WhatPopsUpFromNothingOrVanishesForAWhileIsWholeAgain) {
     }
 }
 
-TEST_F(HingeJointTest, WhatHangsOnABodyThatVanishesIsNotFlungAway) {
+TEST_F(HingeJointTest, ABodyThatHangsOnOneThatVanishesIsNotFlungAway) {
     const Thing post = Add<BoxCollider>("Post", {-3, 0, 0}, Motion::kDynamic);
     post.transform.SetLocalScale({6, 1, 1});
     post.body->SetUseGravity(false);
@@ -713,7 +713,7 @@ TEST_F(HingeJointTest, BreaksAtItsForceWhateverTheStepAndIsDestroyed) {
     EXPECT_FALSE(GetDisableImmediateDestruction());
 }
 
-TEST_F(HingeJointTest, WhatStandsDeepInTheGroundAndInPostsStaysOnHingesThatMayBreak) {
+TEST_F(HingeJointTest, AGateDeepInTheGroundAndInPostsStaysOnHingesThatMayBreak) {
     door.gameObject.DeactivateComponents();
     AddGround();
     for (const float x : {-1.0f, 1.0f}) {
@@ -800,7 +800,7 @@ TEST_F(HingeJointTest, AGateDeepInTheGroundSwingsOutOfAPillarWithThePostOnWhichI
     }
 }
 
-TEST_F(HingeJointTest, WhatAHandCarriesStopsAtAWallOrAFloorThroughWhichTheHandGoes) {
+TEST_F(HingeJointTest, ABodyInAHandStopsAtAWallOrAFloorThroughWhichTheHandGoes) {
     door.gameObject.DeactivateComponents();
     for (const Vector3f& ahead : {Vector3f::kXAxis, -Vector3f::kYAxis}) {
         const Thing obstacle = Add<BoxCollider>("Obstacle", ahead * 2, Motion::kStatic);

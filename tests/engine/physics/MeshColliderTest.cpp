@@ -160,7 +160,7 @@ TEST_F(MeshColliders, AHullLandsOnAMovingSheetOfTriangles) {
     EXPECT_THAT(rock.witness.Take(), testing::ElementsAre("OnCollisionEnter Platform"));
 }
 
-// What the waves enclose nearly cancels out, and is no measure of how easily it turns.
+// The volumes that the waves enclose nearly cancel out, and are no measure of how easily the carpet turns.
 TEST_F(MeshColliders, OfAWavyCarpetFlingNothingAway) {
     constexpr uint32_t kCells = 8;
     Add<BoxCollider>("Floor", {0, -5, 0}, Motion::kStatic).transform.SetLocalScale({100, 10, 10});

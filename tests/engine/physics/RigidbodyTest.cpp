@@ -197,7 +197,7 @@ TEST_F(Bodies, TellWhereTheSurfaceIsThatTheyHitHoweverFastTheyWere) {
         }
     }
 
-    // What tips over is held by its middle too.
+    // A crate that tips over is held by its middle too.
     Add("Boulder", {}, Motion::kStatic).transform.SetLocalScale({6, 6, 6});
     for (float x = -2; x <= 2; x += 0.4f) {
         const Thing crate = Add<BoxCollider>("Crate", {x, 6, 1}, Motion::kDynamic);
@@ -364,7 +364,7 @@ TEST_F(Bodies, TheLastOfAMoveAndATransformChangeWinsPartByPart) {
     engine.log.Clear();
 }
 
-TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
+TEST_F(Bodies, ABodyThatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
     constexpr float kSpeed = 3;
     const auto placeAt = [](float time) { return time < 1 ? kSpeed / 2 * time * time : kSpeed * (time - 0.5f); };
     struct Frames {
@@ -568,7 +568,7 @@ TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
     engine.RunFrames(30, 1 / 30.0);
     EXPECT_GT(truck.transform.GetPosition().z, 0.03f);
 
-    // Who gets on while the truck is switched off, too, is taken along.
+    // A body that gets on while the truck is switched off is taken along, too.
     truck.gameObject.DeactivateComponents();
     lift.transform.SetParent(&cabin);
     lift.transform.SetLocalPosition({0, 0, -0.6f});
@@ -579,7 +579,7 @@ TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
     EXPECT_LT(Magnitude(truck.transform.GetPosition() - start), 0.01f);
 }
 
-TEST_F(Bodies, WhoGetsItsColliderLateKnowsWhatCarriesIt) {
+TEST_F(Bodies, ABodyThatGetsItsColliderLateKnowsWhatCarriesIt) {
     GameObject& truck = engine.CreateGameObject("Truck");
     auto& transform = *truck.FindComponent<Transform>();
     AddComponent<Rigidbody>(truck)->SetUseGravity(false);
@@ -736,7 +736,7 @@ TEST_F(Bodies, ACarThatAScriptDrivesIntoADoorDoesNotFlingIt) {
     }
 }
 
-TEST_F(Bodies, WhoPushesACrateOnAFerryStaysOnIt) {
+TEST_F(Bodies, ACharacterThatPushesACrateOnAFerryStaysOnIt) {
     for (const float ferrySpeed : {-3.0f, 3.0f}) {
         const Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
         ferry.transform.SetLocalScale({6, 1, 30});
@@ -823,7 +823,7 @@ TEST_F(Bodies, LeaveABlockAtOnceThatIsPutIntoThem) {
     EXPECT_NEAR(crate.transform.GetPosition().x, 6.45f, 0.1f);
 }
 
-TEST_F(Bodies, WhatAPlayerTakesAndDragsAgainstACupboardLiesOnTheFloorOnceHeLetsGo) {
+TEST_F(Bodies, ABodyDraggedAgainstACupboardLiesOnTheFloorOnceItIsLetGo) {
     AddGround();
     Add<BoxCollider>("Cupboard", {2, 0.5f, 0}, Motion::kStatic)
         .transform.SetRotation(AngleAxis(0.8f, Vector3f::kYAxis));
@@ -845,7 +845,7 @@ TEST_F(Bodies, WhatAPlayerTakesAndDragsAgainstACupboardLiesOnTheFloorOnceHeLetsG
     }
 }
 
-TEST_F(Bodies, WhoIsPutIntoAWallLeavesItByTheSideFromWhichHeCame) {
+TEST_F(Bodies, ABodyThatIsPutIntoAWallLeavesItByTheSideFromWhichItCame) {
     AddGround();
     const Thing wall = Add<BoxCollider>("Wall", {0, 5, 0}, Motion::kStatic);
     wall.transform.SetLocalScale({1, 10, 20});
@@ -891,7 +891,7 @@ TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
 }
 
 // The script that moves the ferry runs after that of the hero.
-TEST_F(Bodies, WhatIsPutSomewhereInAStepGetsThereThoughItsParentMovesOnOrIsNew) {
+TEST_F(Bodies, ABodyThatIsPutSomewhereInAStepGetsThereThoughItsParentMovesOnOrIsNew) {
     const Thing ferry = Add("Ferry", {}, Motion::kStatic);
     const Thing hero = Add("Hero", {10, 0, 0}, Motion::kDynamic, &ferry.transform);
     hero.body->SetUseGravity(false);
@@ -933,7 +933,7 @@ TEST_F(Bodies, WhatIsPutSomewhereInAStepGetsThereThoughItsParentMovesOnOrIsNew) 
     }
 }
 
-TEST_F(Bodies, WhoIsMovedAlongWithAFerryThatHasWaitedRunsOnIt) {
+TEST_F(Bodies, ACharacterOnAFerryThatHasWaitedRunsOnIt) {
     const Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kStatic);
     static_cast<BoxCollider&>(ferry.collider).SetSize({60, 1, 20});
     const Thing hero = Add<BoxCollider>("Hero", {0, 0.45f, -8}, Motion::kDynamic);
@@ -1100,7 +1100,7 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
         engine.RunFrames(1, 0.007);
         EXPECT_NEAR(door.transform.GetPosition().x - before, 0.007f, 1e-5f);
     }
-    // What appears between two steps is seen there at once.
+    // A body that appears between two steps is seen there at once.
     Thing spark = Add("Spark", {5, 9, 9}, Motion::kDynamic);
     spark.body->SetInterpolate(true);
     engine.steps = {};
@@ -1348,7 +1348,7 @@ TEST_F(Bodies, WallsThatCloseFromBothSidesKeepWhatIsBetweenThem) {
     for (const Thing& crate : crates) EXPECT_LT(std::fabs(crate.transform.GetPosition().x), 1);
 }
 
-TEST_F(Bodies, WhatIsPushedAboutInAMovingWagonStaysInIt) {
+TEST_F(Bodies, ACrateThatIsPushedAboutInAMovingWagonStaysInIt) {
     const Thing wagon = Add<BoxCollider>("Wagon", {}, Motion::kKinematic);
     static_cast<BoxCollider&>(wagon.collider).SetSize({12, 1, 4});
     std::vector<Thing> crates;
@@ -1448,7 +1448,7 @@ TEST_F(Colliders, AFlatBoxHoldsCoinsAndMarblesWhileItIsSolid) {
     EXPECT_THAT(floor.transform.GetPosition().y, testing::AllOf(testing::Gt(-2), testing::Lt(-1.99f)));
 }
 
-TEST_F(Colliders, WhatBeginsHalfInAFlatFloorComesUp) {
+TEST_F(Colliders, ABodyThatBeginsHalfInAFlatFloorComesUp) {
     const Thing floor = Add<BoxCollider>("Floor", {}, Motion::kStatic);
     static_cast<BoxCollider&>(floor.collider).SetSize({10, 0, 10});
     const Thing crate = Add<BoxCollider>("Crate", {-2, 0, 0}, Motion::kDynamic);
@@ -1458,7 +1458,7 @@ TEST_F(Colliders, WhatBeginsHalfInAFlatFloorComesUp) {
     EXPECT_GT(ball.transform.GetPosition().y, 0.4f);
 }
 
-TEST_F(Colliders, WhatLiesOnAFlatFloorHitsItOnceThoughTheFloorGrows) {
+TEST_F(Colliders, ABodyOnAFlatFloorHitsItOnceThoughTheFloorGrows) {
     Thing floor = Add<BoxCollider>("Floor", {}, Motion::kStatic);
     static_cast<BoxCollider&>(floor.collider).SetSize({1, 0, 1});
     Thing crate = Add<BoxCollider>("Crate", {0, 0.5f, 0}, Motion::kDynamic);

@@ -8,7 +8,7 @@
 namespace vexil {
 namespace {
 
-/// What a script says decides how things get there, whatever the frames and the steps, and whatever it said before.
+/// A script's call decides how a body gets there, whatever the frames and the steps, and whatever was called before.
 class ToldMotion : public PhysicsFixture {
 protected:
     using Say = std::function<void(const Thing& thing, const Vector3f& place)>;
@@ -50,7 +50,7 @@ protected:
     }
 };
 
-TEST_F(ToldMotion, WhatIsMovedCarriesItsLoadAndWhatIsPutSlidesAwayBelowIt) {
+TEST_F(ToldMotion, AMovedBodyCarriesItsLoadAndOneThatIsPutSlidesAwayBelowIt) {
     struct Case {
         const char* name;
         Motion motion;
@@ -74,7 +74,7 @@ TEST_F(ToldMotion, WhatIsMovedCarriesItsLoadAndWhatIsPutSlidesAwayBelowIt) {
     });
 }
 
-TEST_F(ToldMotion, WhatIsMovedStrikesAtItsSpeedTheHundredthTimeAsTheFirst) {
+TEST_F(ToldMotion, AMovedBodyStrikesAtItsSpeedTheHundredthTimeAsTheFirst) {
     constexpr float kSpeed = 4;
     ForEachClock([&](float frameSeconds) {
         for (const bool inSteps : {false, true}) {

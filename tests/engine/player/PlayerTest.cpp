@@ -232,7 +232,7 @@ TEST_F(PlayerTest, AStoredSourceIsHeardAndItsClipOutlastsARestartOfTheSoundEngin
     EXPECT_EQ(copy.GetLength(), clip.GetLength());
 }
 
-TEST_F(PlayerTest, WhatPlaysInANewLevelIsHeardFromItsStartHoweverLongThatLoads) {
+TEST_F(PlayerTest, ASoundInANewLevelIsHeardFromItsStartHoweverLongThatLoads) {
     ASSERT_TRUE(Start([](BundleAuthor& bundle) {
         AuthorGame(bundle);
         AddRadio(bundle, "level0");

@@ -268,7 +268,7 @@ TEST_F(Cameras, FiltersPassThePictureAlongInComponentOrderWhetherRenderedOrGrabb
     EXPECT_EQ(engine.log.Count("Invalid pass number for Graphics.Blit"), 1);
 }
 
-TEST_F(Cameras, WhatNoCameraCoversIsBlackAndDoesNotShowTheFrameBefore) {
+TEST_F(Cameras, ThePartThatNoCameraCoversIsBlackAndDoesNotShowTheFrameBefore) {
     Camera& camera = AddCamera(engine, {});
     const auto corner = [&] {
         device.Clear(kClearColor, ColorRGBAf::kWhite);

@@ -117,7 +117,7 @@ TEST_F(RenderLoopTest, AHandOfPaperCardsStaysWholeFarFromTheOrigin) {
     Shader& shader = LoadBuiltinShader("Alpha-Diffuse.shader");
     Material* const papers[] = {&Material::CreateMaterial(shader), &Material::CreateMaterial(shader)};
     auto& eye = *camera.FindComponent<Transform>();
-    // What the cards of one paper hide is drawn at once, but the cards themselves one by one.
+    // The cards of one paper hide what is behind them in one draw, but are drawn one by one themselves.
     for (int i = 0; i < 4; ++i) {
         MeshRenderer& card = AddQuad(*papers[i % 2], {0.2f * i - 0.3f, 0, 0.6f + 0.1f * i}, {0.15f, 0.5f, 1});
         card.FindComponent<Transform>()->SetParent(&eye);
@@ -323,7 +323,7 @@ TEST_F(RenderLoopTest, APassFindsTheDepthThatTheOneBeforeItHasWritten) {
     EXPECT_EQ(std::ranges::count(ReadTarget(), kRed), 0);
 }
 
-TEST_F(RenderLoopTest, WhatLiesBehindAGhostShowsThroughIt) {
+TEST_F(RenderLoopTest, AnObjectBehindAGhostShowsThroughIt) {
     AddQuad(CreatePlainMaterial({0, 0, 1, 1}, "Tags { Queue = Transparent }"), {0, 0, 6});
     for (const std::string hidingPass : {"ColorMask 0 Offset 1, 1", "ColorMask 0 AlphaTest Greater 0.1",
                                          "AlphaTest Greater 0.1 Offset 1, 1 Blend Zero One"}) {

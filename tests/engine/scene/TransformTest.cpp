@@ -145,7 +145,7 @@ TEST_F(TransformTest, TheMirroredLimbsOfACharacterStayWhole) {
             Matrix4x4f matrix;
             ASSERT_EQ((hand.GetLocalToWorldMatrix(matrix) & kScaleNegative) != 0, isMirrored);
             ASSERT_TRUE(IsNear(hand.GetLossyScale(), size, 1e-3f)) << mirror;
-            // What a collider of its own builds on.
+            // The pose that a collider on the hand builds on.
             const Vector3f placed = hand.GetWorldTRMatrix().MultiplyPoint3(Scale({1, 2, 3}, size));
             ASSERT_TRUE(IsNear(placed, tip, 1e-3f)) << mirror;
 

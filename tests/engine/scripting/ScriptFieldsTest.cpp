@@ -62,7 +62,7 @@ TEST(ScriptFields, EveryTrueIsReadAsTheSame) {
     EXPECT_EQ(WriteFields(script), fields);
 }
 
-TEST(ScriptFields, WhatTheConstructorHasPassedOnIsReadIntoOnce) {
+TEST(ScriptFields, AnObjectThatTheConstructorHasPassedOnIsReadIntoOnce) {
     ScriptTestEngine engine;
     MonoBehaviour& boat = engine.AddScript("Gunboat");
     std::vector<uint8_t> bytes;

@@ -136,7 +136,7 @@ TEST_F(CacheTest, AFailedDownloadLeavesTheCacheAsItWas) {
     EXPECT_THAT(leftOver, ElementsAre());
 }
 
-TEST_F(CacheTest, WhatAKilledGameLeftOfADownloadGoesWithTheNextStart) {
+TEST_F(CacheTest, TheRestOfAKilledGamesDownloadGoesWithTheNextStart) {
     const Bytes package = PackOneFile(300000);
     const auto listUnfinished = [] {
         std::set<std::string> folders;

@@ -46,7 +46,7 @@ public class ProgramTests : FrameworkTest
         yield return Follows(easeIn, code => code.MoveForwardEaseIn(10, 1));
         yield return Follows(easeOut, code => code.MoveForwardEaseOut(10, 1));
 
-        // What is followed stands still here, and no hop has a height.
+        // The actor that is followed stands still here, and no hop has a height.
         TPActor goal = Spawn<TPActor>();
         goal.SetLocalPosition(way);
         var driver = new TPObjectCell2(goal);

@@ -131,7 +131,7 @@ TEST_F(ControllerTest, HitsAreReportedOnceWithThePointOfContact) {
     EXPECT_THAT(hits[1].worldPos.toFloat(), IsNear({1.5f, 0, 0}));
 }
 
-TEST_F(ControllerTest, WhatStopsACharacterFollowsTheSceneAndTheFilters) {
+TEST_F(ControllerTest, TheObstaclesOfACharacterFollowTheSceneAndTheFilters) {
     PhController& character = addCharacter(kCapsule, kStart);
     // Short enough for the cache to serve every try.
     const auto isBlocked = [&](uint32_t groups = kAllGroups) {

@@ -211,7 +211,7 @@ TEST_F(MovingWorldTest, NobodyWalksOutThroughTheWallsOfATrapThatHasClosedOnHim) 
     }
 }
 
-TEST_F(MovingWorldTest, WhoWalksOutFromUnderAPressIsNotThrownFartherThanIntoTheOpen) {
+TEST_F(MovingWorldTest, ACharacterThatWalksOutFromUnderAPressIsNotThrownFartherThanIntoTheOpen) {
     addFloor();
     for (int place = 0; place < 12; ++place) {
         PhActor& press = addKinematic({0, 3.5f, 0}, PhBoxShapeDesc({1, 0.5f, 1}));
@@ -343,7 +343,7 @@ TEST_F(MovingWorldTest, StandsUpFromACrouchWithItsFeetOnTheGroundAndOnlyWhereThe
     EXPECT_THAT(positionOf(character), IsNear({7.5f, 1, 0}, 1e-3f));
 }
 
-TEST_F(MovingWorldTest, WhoStandsUpUnderALowCeilingDoesNotJumpThroughIt) {
+TEST_F(MovingWorldTest, ACharacterThatStandsUpUnderALowCeilingDoesNotJumpThroughIt) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
         for (const float ceiling : {1.3f, 1.6f, 1.75f, 1.85f, 2.0f}) {
@@ -911,7 +911,7 @@ TEST_F(MovingWorldTest, ATrapPutsACharacterBackWhereItStarted) {
     }
 }
 
-TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleepAndWhatLeansOnItStaysBesideIt) {
+TEST_F(MovingWorldTest, ABodyOnAStandingCharacterFallsAsleepAndOneThatLeansOnItStaysBesideIt) {
     addBlock({{-20, -1, -20}, {20, 0.137f, 20}});
     PhController& character = addCharacter(kBox, {0, 1.2f, 0});
     const PhActor& hat = addBody({0, 2.3f, 0}, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}));
@@ -926,7 +926,7 @@ TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleepAndWhatLeansOnItS
     EXPECT_NEAR(positionOf(character).y, 1.137f, 1e-3f) << "it has climbed on the crate beside it";
 }
 
-TEST_F(MovingWorldTest, WhatLiesOnItsHeadStaysThereWhenItClimbsAStep) {
+TEST_F(MovingWorldTest, ABodyOnItsHeadStaysThereWhenItClimbsAStep) {
     addFloor();
     addBlock({{1, 0, -2}, {9, 0.4f, 2}});
     PhController& character = addCharacter(kBox, kAxisY);
@@ -965,7 +965,7 @@ TEST_F(MovingWorldTest, DebrisThatFallsAtItsFeetDoesNotMakeItHop) {
     }
 }
 
-TEST_F(MovingWorldTest, WhatLeansOnACharacterIsNotStruckWhenItIsPutElsewhere) {
+TEST_F(MovingWorldTest, ABodyThatLeansOnACharacterIsNotStruckWhenThatIsPutElsewhere) {
     addFloor();
     PhController& character = addCharacter(kCapsule, kAxisY);
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});

@@ -650,7 +650,7 @@ TEST_F(WalkingTest, WolvesAndMiceThatChaseSomebodyDoNotClimbOntoEachOthersBacks)
     }
 }
 
-TEST_F(WalkingTest, WhoRunsGetsOverAMouseInHisWayButNotOverAWolf) {
+TEST_F(WalkingTest, ARunnerGetsOverAMouseInHisWayButNotOverAWolf) {
     addFloor();
     for (const auto& [radius, stepsOver] : {std::pair{0.12f, true}, {0.45f, false}}) {
         PhController& man = addCharacter(kCapsule, {0, 1, 0}, [](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });

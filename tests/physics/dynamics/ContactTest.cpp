@@ -144,7 +144,7 @@ TEST_P(Contacts, SlidingFrictionIsLimitedByTheNormalImpulse) {
     }
 }
 
-TEST_P(Contacts, WhatIsOnlyPushedOutOfTheGroundIsNotBraked) {
+TEST_P(Contacts, ABodyThatIsOnlyPushedOutOfTheGroundIsNotBraked) {
     const auto body = world.add(LowWorld::weightless({0, kRestHeight - 0.04f, 0}, {1, 0, 0}));
     pair(body, world.ground, {.staticFriction = 0.5f, .dynamicFriction = 0.5f});
     world.run(1);
@@ -254,7 +254,7 @@ TEST_P(Contacts, TouchEventsFollowChangesOfGeometryEvenWithoutResponse) {
     EXPECT_THAT(eventsAfterStep(), testing::FieldsAre(0, 1)) << "the atom was moved in mid-step";
 }
 
-TEST_P(Contacts, WhatLiesStillIsPushedOutWhenItMayNoLongerLieSoDeep) {
+TEST_P(Contacts, ARestingBodyIsPushedOutWhenItMayNoLongerLieSoDeep) {
     const auto ball = world.add(LowWorld::weightless({0, 0.31f, 0}));
     const DynHandle manager = pair(ball, world.ground);
     DynManagerSetFloat(manager, DynManagerFloat::kContactDistance, 0.2f);

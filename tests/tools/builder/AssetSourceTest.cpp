@@ -104,7 +104,7 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
     content.Write("materials/all.yaml",
                   "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}\n"
                   "Blank: {shader: Diffuse}");
-    // What materials and any renderer have is not known yet.
+    // The properties of materials and of renderers in general are not known yet.
     content.Write("assets/all.yaml", R"(
 Manual: {class: TextAsset, fields: {script: Hello}}
 Fade: {class: AnimationClip, fields: {floatCurves: [
@@ -118,7 +118,7 @@ Fade: {class: AnimationClip, fields: {floatCurves: [
     auto* glow = ObjectCast<Texture2D>(paint.GetTexture(FastPropertyName("_MainTex")));
     ASSERT_TRUE(glow);
     EXPECT_EQ(glow->GetDataWidth(), 16);
-    // What is seen from afar would flicker without them; what the interface draws is sharper without them.
+    // Models seen from afar would flicker without them; pictures of the interface are sharper without them.
     EXPECT_TRUE(glow->HasMipMap());
     EXPECT_LE(glow->GetSettings().m_MipBias, 0) << "or all models are blurred";
     for (const char* hat : {"Hat1", "Hat2"}) {

@@ -117,7 +117,7 @@ TEST_F(Connection, ANoticeWaitsForAllThatIsQueued) {
     EXPECT_THAT(server.TakeIds(), ElementsAre(200, 200, ID_DISCONNECT_NOTICE));
 }
 
-TEST_F(Connection, WhatComesAfterItsEndIsNotAcknowledged) {
+TEST_F(Connection, AMessageAfterItsEndIsNotAcknowledged) {
     const auto sendMarked = [&] {
         client->Send(Bytes(9, 200), {.reliability = ReliableWithReceipt}, server.Address());
         network.clock.Run(2);
@@ -179,7 +179,7 @@ TEST_F(Connection, ClosingWithoutNoticeSendsNothing) {
     EXPECT_EQ(datagrams, 0);
 }
 
-TEST_F(Connection, WhoeverIsClosedTwiceIsReportedGoneOnce) {
+TEST_F(Connection, ASystemThatIsClosedTwiceIsReportedGoneOnce) {
     for (const auto& [first, second] : {std::pair{false, false}, {true, false}, {false, true}}) {
         TestPeer& other = network.AddPeer();
         ASSERT_TRUE(network.Connect(other, server));
@@ -247,7 +247,7 @@ TEST_F(Connection, AReceiptNumberCanBeTakenBeforeItsMessageIsSent) {
     EXPECT_THAT(client.TakeMessages(), ElementsAre(Receipt(reserved)));
 }
 
-TEST_F(Connection, WhatWaitsForTheApplicationStaysInOrderOfArrival) {
+TEST_F(Connection, MessagesThatWaitForTheApplicationStayInOrderOfArrival) {
     TestPeer& other = network.AddPeer();
     ASSERT_TRUE(network.Connect(other, server));
     server.isReceiving = false;
@@ -328,7 +328,7 @@ TEST_F(Connection, ABanOrADemandForSecrecyCanBeTakenBack) {
     EXPECT_THAT(wire, testing::HasSubstr("plain"));
 }
 
-TEST_F(Connection, WhoeverIsThrownOutAndBannedIsGoneAtOnceAndForGood) {
+TEST_F(Connection, ASystemThatIsThrownOutAndBannedIsGoneAtOnceAndForGood) {
     server->CloseConnection(client.Address(), /*sendNotice=*/true);
     server->BanAddress("127.*");
     network.clock.Run(100);
@@ -342,7 +342,7 @@ TEST_F(Connection, WhoeverIsThrownOutAndBannedIsGoneAtOnceAndForGood) {
     EXPECT_THAT(server->GetUnconnectedPingReply(), testing::SizeIs(7));
 }
 
-TEST_F(Connection, WhatCannotBeSentIsRefused) {
+TEST_F(Connection, AMessageThatCannotBeSentIsRefused) {
     EXPECT_EQ(client->Send(Bytes{}, {}, server.Address()), 0u);
     EXPECT_EQ(client->Send(Bytes{200}, {}, PeerTarget()), 0u);
 

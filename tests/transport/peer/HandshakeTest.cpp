@@ -181,7 +181,7 @@ TEST_F(Handshake, HoweverManyAskAtOnceTheLimitHoldsAndWhoeverIsAcceptedStaysIn) 
     }
 }
 
-TEST_F(Handshake, WhoeverLeftWithoutAWordIsLetInAgainWhileALivingPlayerKeepsHisPlace) {
+TEST_F(Handshake, APlayerWhoLeftWithoutAWordIsLetInAgainWhileALivingOneKeepsHisPlace) {
     TestPeer& player = network.AddPeer();
     ASSERT_TRUE(network.Connect(player, server));
     // The same address with another name, and the same name at another address.
@@ -212,7 +212,7 @@ TEST_F(Handshake, WhoeverLeftWithoutAWordIsLetInAgainWhileALivingPlayerKeepsHisP
     expectToBeLetIn(*restarted);
 }
 
-TEST_F(Handshake, WhoeverLeavesInTheMiddleMayBeginAnew) {
+TEST_F(Handshake, ASystemThatLeavesInTheMiddleMayBeginAnew) {
     // If he has not left, a late copy of his first request changes nothing.
     for (const bool hasLeft : {false, true}) {
         RawPeer requester(network, server, hasLeft ? 2 : 1);
@@ -311,7 +311,7 @@ TEST_F(Handshake, MessagesThatOvertakeItWaitForIt) {
     EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK, 201, 202));
 }
 
-TEST_F(Handshake, WhatIsStillOnItsWayFromTheLastConnectionIsNotTakenForTheNext) {
+TEST_F(Handshake, ADatagramOfTheLastConnectionIsNotTakenForOneOfTheNext) {
     TestPeer& client = network.AddPeer();
     ASSERT_TRUE(network.Connect(client, server));
     std::vector<Datagram> underWay;

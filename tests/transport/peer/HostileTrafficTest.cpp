@@ -170,7 +170,7 @@ TEST_F(HostileTraffic, HandshakesThatAreNeverFinishedKeepNobodyOut) {
     EXPECT_THAT(server.received, IsEmpty());
 }
 
-TEST_F(HostileTraffic, WhoeverUsesAPlayersNameOrAddressFirstDoesNotKeepHimOut) {
+TEST_F(HostileTraffic, AForgerWhoUsesAPlayersNameOrAddressFirstDoesNotKeepHimOut) {
     TestPeer& player = network.AddPeer();
     const Bytes guid = BigEndian(player.Guid().value, 8);
     const RawPeer stranger(network, server);
@@ -233,7 +233,7 @@ TEST_F(HostileTraffic, ASystemThatTalksWithoutFinishingItsHandshakeIsDropped) {
     EXPECT_THAT(server.received, IsEmpty());
 }
 
-TEST_F(HostileTraffic, WhoeverMakesTheServerKeepMostIsDroppedAndEverybodyElsePlaysOn) {
+TEST_F(HostileTraffic, ASystemThatMakesTheServerKeepMostIsDroppedAndEverybodyElsePlaysOn) {
     constexpr ptrdiff_t kLimit = 4 << 20;
     server->SetMemoryLimit(kLimit);
     TestPeer& player = network.AddPeer();
@@ -279,7 +279,7 @@ TEST_F(HostileTraffic, WhoeverMakesTheServerKeepMostIsDroppedAndEverybodyElsePla
     }
 }
 
-TEST_F(HostileTraffic, WhoeverLeavesAndComesBackCannotPileMessagesUp) {
+TEST_F(HostileTraffic, ASystemThatLeavesAndComesBackCannotPileMessagesUp) {
     constexpr ptrdiff_t kLimit = 4 << 20;
     server->SetMemoryLimit(kLimit);
     TestPeer& player = network.AddPeer();
@@ -304,7 +304,7 @@ TEST_F(HostileTraffic, WhoeverLeavesAndComesBackCannotPileMessagesUp) {
 
 /// A busy server, which sends a level to whoever joins, must be no weapon against the one whose address somebody
 /// forges.
-TEST_F(HostileTraffic, WhatIsAskedInAnothersNameBringsHimLittle) {
+TEST_F(HostileTraffic, ARequestInAnothersNameBringsHimLittle) {
     const auto request = [&](RawPeer& forger) {
         forger.SendDatagram(forger.MakeOpenRequest(26));
         forger.Send(forger.MakeRequest());
@@ -313,7 +313,7 @@ TEST_F(HostileTraffic, WhatIsAskedInAnothersNameBringsHimLittle) {
         request(forger);
         forger.Send(Hex("11 F5FFFFFE 03E8 00"));
     };
-    // Whoever is connected himself knows our clock.
+    // A forger that is connected itself knows our clock.
     const auto acknowledge = [&](RawPeer& forger) {
         const Bytes now = Bytes(4) + BigEndian(GetTimeUS(), 4), all = Hex("0001 00 000000 FFFFFF");
         forger.SendDatagram(Hex("C0") + now + all);

@@ -149,7 +149,7 @@ int PlugInLooseCable() {
     return ioctl(socket.descriptor, SIOCSIFFLAGS, &request) == 0 ? device : -1;
 }
 
-TEST(Loopback, WhoVanishesFromTheLocalNetworkHoldsUpNobodyElse) {
+TEST(Loopback, ASystemThatVanishesFromTheLocalNetworkHoldsUpNobodyElse) {
     enum Result { kNoCable, kHeldUp, kLost, kArrived };
     const int result = RunInPrivateNetwork([] {
         if (PlugInLooseCable() < 0) return kNoCable;

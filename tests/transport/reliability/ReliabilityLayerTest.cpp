@@ -230,7 +230,7 @@ TEST_F(Reliability, AnOvertakenSplitMessageLeavesNoPartsForTheNextWithItsId) {
     EXPECT_THAT(end.Delivered(), ElementsAre(Bytes{2}, Bytes{3, 3}));
 }
 
-TEST_F(Reliability, WhatIsHeldForTheOtherSideIsCountedAtItsTrueCostAndUntilItIsDelivered) {
+TEST_F(Reliability, AMessageHeldForTheOtherSideIsCountedAtItsTrueCostAndUntilItIsDelivered) {
     const MemoryMeter memory;
     using Step = std::function<void(End&, uint32_t)>;
     const Step part = [](End& e, uint32_t i) { e.ReceiveMessages(Part(0, UINT32_MAX, Bytes(400), uint16_t(i))); };
@@ -327,7 +327,7 @@ TEST_F(Reliability, NothingGoesOutFurtherAheadOfAMissingMessageThanTheWindow) {
     for (size_t i = 0; i < 2 * ResendBuffer::kWindow; ++i) end.Send({3}, Reliable);
     for (int i = 0; i < 1000; ++i) {
         for (const Bytes& datagram : end.Update()) {
-            // Whatever is sent again comes first in its datagram.
+            // A message that is sent again comes first in its datagram.
             const uint32_t number = datagram[9] | datagram[10] << 8;
             const bool carriesFirstMessage = datagram[15] == 0 && datagram[16] == 0;
             if (!carriesFirstMessage) end.ReceiveAck(number, number);

@@ -9,7 +9,7 @@ inline const Bytes kMarker = Hex("00 FF FF 00 FE FE FE FE FD FD FD FD 12 34 56 7
 Bytes AddressBytes(const SystemAddress& address);
 
 /// A system that speaks the protocol byte by byte, with none of the library's code, and is as honest as a test likes.
-/// Whatever sends also lets a few milliseconds pass, so that the other side has answered.
+/// Each call that sends also lets a few milliseconds pass, so that the other side has answered.
 class RawPeer {
 public:
     /// At 10.0.0.`host`, talking to `other`.

@@ -280,7 +280,7 @@ TEST_F(GUIElements, OtherTextIsSizedByTheViewport) {
 }
 
 // A name over a head would tremble in a large window, and credits would go by jerks.
-TEST_F(GUIOnASharpScreen, WhatMovesSlowlyGoesByTheFinePixels) {
+TEST_F(GUIOnASharpScreen, AnElementThatMovesSlowlyGoesByTheFinePixels) {
     GUIClip clip;
     GUIPointer pointer;
     constexpr InputEvent::Type kRepaint = InputEvent::Type::kRepaint;

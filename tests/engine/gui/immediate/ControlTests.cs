@@ -276,11 +276,11 @@ public class ControlTests : GUITest
         Check.True(GUIUtility.hotControl == 0 && GUIUtility.keyboardControl != 0);
         yield return Show(() => GUIDriver.Type("cdef"));
         CheckNotes("");
-        yield return Show(GUIDriver.PressBackspace);  // What finds no room is not typed.
+        yield return Show(GUIDriver.PressBackspace);  // Letters without room are not typed.
         yield return Show(GUIDriver.PressReturn);
         CheckNotes("abc");
         yield return Show(() => { });
-        CheckNotes("");         // What is entered is news only once.
+        CheckNotes("");         // An entry is news only once.
 
         text = "abc";
         yield return Tap(150, 150);

@@ -215,7 +215,7 @@ TEST_F(Calls, EachPlayerHasHisShareOfTheBuffer) {
     say(caller, "e");
     EXPECT_EQ(countForNewcomer(), 2u);
 
-    // Whoever leaves and comes back is another player, but finds no more room.
+    // A player who leaves and comes back counts as another, but finds no more room.
     manager.GetSettings().maxBufferedBytesInAll = 9000;
     for (int i = 0; i < 8; ++i) {
         Remote& guest = AddClient();
@@ -253,7 +253,7 @@ TEST_F(ClientCalls, AClientRunsCallsButPassesNothingOn) {
     EXPECT_EQ(server.TakeMessages(), Lines{Fields().Byte(130).Int(3).View(kBoard).Int(5).ToText()});
 }
 
-TEST_F(ClientCalls, WhatWasTakenOverBelongsToTheLevelAgainOnceTheSessionIsOver) {
+TEST_F(ClientCalls, AnObjectThatWasTakenOverBelongsToTheLevelAgainOnceTheSessionIsOver) {
     for (const bool isServerGone : {true, false}) {
         Remote& server = JoinServer();
         for (int number = 70; number < 72; ++number) board.SetViewID(ID::Allocated(number));
@@ -329,7 +329,7 @@ TEST_F(Prefabs, StartWithWhatTheirCreatorCallsRightAway) {
     EXPECT_EQ(TakeJournal(), Lines{"starts in team 2"});
 }
 
-TEST_F(Prefabs, WhatIsMadeInAGroupIsOnlyForThoseWhoAreSentThatGroup) {
+TEST_F(Prefabs, AnObjectMadeInAGroupIsOnlyForPlayersWhoAreSentThatGroup) {
     constexpr int kRed = 5;
     Remote& blue = AddClient();
     manager.FindPlayerByID(3)->sendingGroups = 0;
@@ -364,7 +364,7 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
     // With the "Sight" on it.
     EXPECT_EQ(destroy(ID::Allocated(51)), (Lines{kInstantiateRPC, kDestroyRPC, kDestroyRPC, kDestroyRPC}));
 
-    // What belongs to the level goes down with the ship that carries it, and does not return with anyone's purge.
+    // An object of the level goes down with the ship that carries it, and does not return with anyone's purge.
     board.FindComponent<Transform>()->SetParent(GameObject::Find("Ship(Clone)"));
     EXPECT_EQ(destroy(ID::Allocated(50)), Lines{kDestroyRPC});
     caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
@@ -456,7 +456,7 @@ TEST_F(Calls, ReachWhatHasJustChangedHands) {
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
 }
 
-TEST_F(Calls, WhatIsForNoViewIsNotForThoseWithoutAnID) {
+TEST_F(Calls, ACallForNoViewIsNotForViewsWithoutAnID) {
     board.SetViewID({});
     caller.CallRPC("Number", CallTo({}, 6).Int(1));
     caller.CallRPC(kDestroyRPC, Fields().View(ID()));
@@ -465,7 +465,7 @@ TEST_F(Calls, WhatIsForNoViewIsNotForThoseWithoutAnID) {
     EXPECT_NE(GameObject::Find("Board"), nullptr);
 }
 
-TEST_F(Prefabs, WhatWasMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
+TEST_F(Prefabs, AnObjectMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
     AddView({}, "Flag", board.FindComponent<Transform>());
     caller.CallRPC(kInstantiateRPC, MakeInstantiation({}, 8, {}));
     caller.CallRPC(kDestroyRPC, Fields().View(kBoard));
@@ -473,7 +473,7 @@ TEST_F(Prefabs, WhatWasMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
     EXPECT_EQ(AddClient().TakeCallNames(), (Lines{kInstantiateRPC, kDestroyRPC}));
 }
 
-TEST_F(Calls, WhatANewObjectsScriptsSayReachesItsCopies) {
+TEST_F(Calls, CallsOfANewObjectsScriptsReachItsCopies) {
     static constexpr ID kHerald = ID::Allocated(60);
     mono_add_internal_call("Herald::Announce", reinterpret_cast<const void*>(+[] {
                                EXPECT_TRUE(GetNetworkManager().FindAnyView(kHerald)) << "numbered before it wakes";

@@ -202,7 +202,7 @@ TEST_F(Nat, AClientHearsWhyItCouldNot) {
     for (const int refusal : {70, 71, 72}) facilitator.Send(Fields().Byte(refusal).Int(0).Int(12345).Short(0));
     Run();
 
-    // What comes of a host after the player has turned to another is no failure.
+    // News of a host that the player has turned away from is no failure.
     manager.SetNatTarget(other.peer.Guid(), "");
     facilitator.Send(Fields().Byte(70).Int(0).Int(12345).Short(0));
     Run();
@@ -218,7 +218,7 @@ TEST_F(Nat, AClientHearsWhyItCouldNot) {
                                     "OnFailedToConnect 72", "OnFailedToConnect 73"}));
 }
 
-TEST_F(Nat, WhoeverPlaysHearsNothingOfAHostThatHeGaveUp) {
+TEST_F(Nat, APlayerHearsNothingOfAHostThatHeGaveUp) {
     manager.AwaitNatPong({other.address});
     JoinServer();
     manager.SetNatTarget({12345}, "");
@@ -230,7 +230,7 @@ TEST_F(Nat, WhoeverPlaysHearsNothingOfAHostThatHeGaveUp) {
     EXPECT_EQ(TakeJournal(), Lines{});
 }
 
-TEST_F(Nat, WhoeverIsLetInElsewhereBeforeTheWayIsOpenStaysThere) {
+TEST_F(Nat, APlayerWhoIsLetInElsewhereBeforeTheWayIsOpenStaysThere) {
     Remote& server = AddRemote();
     server.partner = StartPeer();
     manager.ConnectToServer("127.0.0.1", server.address.port);
@@ -245,7 +245,7 @@ TEST_F(Nat, WhoeverIsLetInElsewhereBeforeTheWayIsOpenStaysThere) {
     EXPECT_TRUE(server->IsConnected(server.partner));
 }
 
-TEST_F(Nat, WhoeverTurnsToAServerThatAnswersAtOnceDoesNotAskTheFacilitatorToJoin) {
+TEST_F(Nat, APlayerWhoTurnsToAServerThatAnswersAtOnceDoesNotAskTheFacilitatorToJoin) {
     Remote& server = AddRemote();
     StartPeer();
     ConnectTo(manager.GetPeer(), facilitator.address);

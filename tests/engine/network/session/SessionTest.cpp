@@ -197,7 +197,7 @@ TEST_F(Session, ScriptsLearnWhyAConnectionWasNotMade) {
     }
 }
 
-TEST_F(Session, WhoeverIsInOneCannotJoinAnother) {
+TEST_F(Session, APlayerWhoIsInOneCannotJoinAnother) {
     Remote& other = AddRemote();
     const std::function<void()> beginnings[] = {[this] { Host(); }, [this] { JoinServer(); }};
     for (const auto& begin : beginnings) {
@@ -210,7 +210,7 @@ TEST_F(Session, WhoeverIsInOneCannotJoinAnother) {
     }
 }
 
-TEST_F(Session, WhoeverTurnsToAnotherServerHearsNoMoreOfTheFirst) {
+TEST_F(Session, APlayerWhoTurnsToAnotherServerHearsNoMoreOfTheFirst) {
     Remote& dead = AddRemote();
     dead->Stop();
     Remote& loading = AddRemote();  // It lets him in, and takes its time to answer his request to join.
@@ -265,13 +265,13 @@ TEST_F(Session, OnlyTheEndOfTheServersConnectionEndsAClientsSession) {
         manager.CloseSession(0, true);
     }
 
-    // Whoever was a client may host the next one.
+    // A former client may host the next one.
     Host();
     AddClient();
     EXPECT_EQ(manager.GetViewIDOwner(NetworkViewID::Allocated(50)), 1);
 }
 
-TEST_F(Session, WhoHearsThatItIsOverMayHostTheNextOneAtOnce) {
+TEST_F(Session, APlayerWhoHearsThatItIsOverMayHostTheNextOneAtOnce) {
     mono_add_internal_call("Heir::TakeOver", reinterpret_cast<const void*>(+[] {
                                EXPECT_NE(GetNetworkManager().GetOwnPlayerID(), kNoPlayer) << "his things are still his";
                                GetNetworkManager().CloseSession(0, true);
@@ -336,7 +336,7 @@ TEST_F(Session, PacketsWaitWhileReceivingIsOff) {
     EXPECT_EQ(TakeJournal(), Lines{"1 says hello"});
 }
 
-TEST_F(Session, WhoeverRejoinsFromHisPortWhilePacketsWaitIsOnePlayer) {
+TEST_F(Session, AClientThatRejoinsFromItsPortWhilePacketsWaitIsOnePlayer) {
     Host();
     manager.SetReceivePackets(false);
     const Fields request = Fields().Byte(131).Int(1);
@@ -355,7 +355,7 @@ TEST_F(Session, WhoeverRejoinsFromHisPortWhilePacketsWaitIsOnePlayer) {
     EXPECT_EQ(client.TakeMessages().size(), 1u);
 }
 
-TEST_F(Session, WhatFollowsACallThatChangesTheLevelWaitsForTheNewOne) {
+TEST_F(Session, APacketAfterACallThatChangesTheLevelWaitsForTheNewOne) {
     PersistentManager persistent;
     Host();
     Remote& client = AddClient();
@@ -388,7 +388,7 @@ TEST_F(Session, AFrameStartsAPingThatWaits) {
     EXPECT_TRUE(engine.log.Contains("No IP present in PingTime structure."));
 }
 
-TEST_F(Session, WhoeverRejoinsAtOnceIsLetInThoughHeLeftWithoutAWord) {
+TEST_F(Session, APlayerWhoRejoinsAtOnceIsLetInThoughHeLeftWithoutAWord) {
     Remote& server = JoinServer();
     for (const auto& [goodbye, patience] : {std::pair{100, 1000}, {0, 4500}}) {
         manager.CloseSession(goodbye, true);
@@ -401,7 +401,7 @@ TEST_F(Session, WhoeverRejoinsAtOnceIsLetInThoughHeLeftWithoutAWord) {
     }
 }
 
-TEST_F(Session, WhoeverCallsFasterThanTheCallsRunDoesNotHoldUpTheFrame) {
+TEST_F(Session, APlayerWhoCallsFasterThanTheCallsRunDoesNotHoldUpTheFrame) {
     Host();
     Remote& client = AddClient();
     int calls = 0;

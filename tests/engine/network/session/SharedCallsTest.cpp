@@ -80,7 +80,7 @@ TEST_F(SharedCalls, AClientsCallsLeaveTheRestToTheServer) {
     EXPECT_TRUE(CallNumber(kOnePlayer, 3)) << "himself";
 }
 
-TEST_F(SharedCalls, WhatAPlayerDoesHimselfIsStampedAsWhatOthersDo) {
+TEST_F(SharedCalls, APlayersOwnCallsAreStampedLikeThoseOfOthers) {
     Host();
     GameObject& buzzer = *AddView({}, "Buzzer").GetGameObject();
     engine.AddScript("Timekeeper", &buzzer);
@@ -91,7 +91,7 @@ TEST_F(SharedCalls, WhatAPlayerDoesHimselfIsStampedAsWhatOthersDo) {
     EXPECT_EQ(TakeJournal(), (Lines{now, now}));
 }
 
-TEST_F(SharedCalls, WhatAHostCreatesAndRemovesIsTheSameForLateJoiners) {
+TEST_F(SharedCalls, TheObjectsThatAHostCreatesAndRemovesAreTheSameForLateJoiners) {
     Host();
     manager.BeginServerSession();  // The fixture has taken the first IDs of the other one.
     EXPECT_EQ(CreateBoats(1), 2) << "before anybody joins";

@@ -263,7 +263,7 @@ TEST_F(State, AViewOfALaterLevelHasItsPrefixAndReachesAllPlayers) {
     EXPECT_EQ(manager.FindView(NetworkViewID::Scene(2, 4)), &loaded);
 }
 
-TEST_F(State, WhatCameAlongFromAnEarlierLevelIsNotTakenForItsNamesake) {
+TEST_F(State, AnObjectFromAnEarlierLevelIsNotTakenForItsNamesake) {
     Host();
     AddClient();
     board.SetViewID(NetworkViewID::Allocated(70));
@@ -383,7 +383,7 @@ TEST_F(State, APlayerAtTheAddressOfOneWhoLeftGetsTheStateOfItsViews) {
     EXPECT_THAT(client.TakeMessages(), testing::Contains(FullState(kFirstClients, 3).ToText()));
 }
 
-TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
+TEST_F(State, APlayerWhoEntersALevelByHimselfFindsItAsItIsForTheServer) {
     PersistentManager persistent;
     Remote& server = JoinServer();
     NetworkView* view = nullptr;
@@ -449,7 +449,7 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
     EXPECT_EQ(enterLevel(), 0);
 }
 
-TEST_F(State, WhoeverWasOrderedElsewhereAloneFindsTheLevelAsItIsForTheServer) {
+TEST_F(State, APlayerWhoWasOrderedElsewhereAloneFindsTheLevelAsItIsForTheServer) {
     PersistentManager persistent;
     Remote& server = JoinServer();
     const NetworkViewID ids[] = {kServers, NetworkViewID::Scene(3)};
@@ -522,7 +522,7 @@ TEST_F(State, AnAnimationOfALevelThatIsEnteredLateGoesOnFromItsLastState) {
     EXPECT_NEAR(walk.GetTime(), 0.8, 0.03);
 }
 
-TEST_F(State, WhatAServerTellsOfUnknownViewsDoesNotFillTheMemory) {
+TEST_F(State, TheStateOfUnknownViewsDoesNotFillTheMemory) {
     LevelStates states;
     BitStream unchanged;
     unchanged.WriteBytes(net::Bytes(1 << 20));
@@ -551,7 +551,7 @@ TEST_F(State, AStateThatIsCutShortOrNotFiniteMovesNothing) {
     EXPECT_EQ(view.FindComponent<Transform>()->GetPosition(), Vector3f(1, 0, 7));
 }
 
-TEST_F(State, WhatChangesUnnoticedIsNotLostAndAHiddenObjectMovesAndEndsWithTheOthers) {
+TEST_F(State, AnUnnoticedChangeIsNotLostAndAHiddenObjectMovesAndEndsWithTheOthers) {
     Remote& server = JoinServer();
     NetworkView& view = AddView(kServers);
     GameObject& thing = *view.GetGameObject();
@@ -595,7 +595,7 @@ TEST_F(State, TheUnreliableModeSendsPlainValuesEveryRound) {
     EXPECT_EQ(GetX(received), 6);
     EXPECT_EQ(client.TakeMessages(), (Lines{state(128, kServers, 0).ToText(), state(127, kServers, 0).ToText()}));
 
-    // What is lost stays lost.
+    // A lost state stays lost.
     network.link.faults.loss = 1;
     Run(500);
     sent.SetEnabled(false);
@@ -635,8 +635,8 @@ TEST_F(State, ACharacterIsPutWhereItsOwnerHasItWhateverIsInTheWay) {
     }
 }
 
-// What they are told of their passengers comes together with how far the bus has got.
-TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
+// The state of the passengers comes together with how far the bus has got.
+TEST_F(State, APlayerWhoJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
     Remote& server = JoinServer();
     std::vector<Transform*> passengers;
     std::vector<Fields> states;
@@ -687,7 +687,7 @@ TEST_F(State, WhoeverJoinsLateFindsThePassengersInTheBusWhateverIsBehindIt) {
 
 // A drone, a boat on a ship that is shown twice as large, and a hero on that boat, each with a load that is kinematic
 // for as long as it is carried.
-TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
+TEST_F(State, ACarriedObjectIsWithItsCarrierForAllWhereverThatIsPut) {
     Remote& server = JoinServer();
     NetworkView& drone = AddView(NetworkViewID::Scene(2), "Drone");
     Rigidbody& flying = *AddComponent<Rigidbody>(*drone.GetGameObject());
@@ -734,7 +734,7 @@ TEST_F(State, WhatIsCarriedIsWithItsCarrierForAllWhereverThatIsPut) {
 }
 
 // Such as the shield of a hero who looks to the left by a scale of -1.
-TEST_F(State, WhatAMirroredParentCarriesIsTurnedAsForItsOwner) {
+TEST_F(State, AnObjectOnAMirroredParentIsTurnedAsForItsOwner) {
     Remote& server = JoinServer();
     Transform& hero = *engine.CreateGameObject("Hero").FindComponent<Transform>();
     hero.SetLocalScale({-1, 1, 1});
@@ -761,7 +761,7 @@ TEST_F(State, WhatAMirroredParentCarriesIsTurnedAsForItsOwner) {
 
 // By a call that comes between two states: a crate that slides onto a boat, one that a drone drops, and one that is let
 // go in its hold.
-TEST_F(State, WhatIsTakenOrLetGoOnItsWayStaysWhereItIs) {
+TEST_F(State, AnObjectThatIsTakenOrLetGoOnItsWayStaysWhereItIs) {
     Remote& server = JoinServer();
     Transform& carrier = *engine.CreateGameObject("Carrier").FindComponent<Transform>();
     carrier.SetLocalPosition({100, 0, 0});
@@ -796,7 +796,7 @@ TEST_F(State, OfACarrierComesBeforeThatOfWhatItCarries) {
 }
 
 // A clip moves the ferry, whose view was made after that of the crate.
-TEST_F(State, WhoeverEntersALevelByHimselfFindsTheCargoOnItsFerryWhereItStays) {
+TEST_F(State, APlayerWhoEntersALevelByHimselfFindsTheCargoOnItsFerryWhereItStays) {
     StepAnimationsIn(engine);
     Remote& server = JoinServer();
     server.Send(Fields().Byte(128).View(NetworkViewID::Scene(3)).Bits("1").Changes({1, 1}));
@@ -853,7 +853,7 @@ TEST_F(State, CargoStaysInItsPlaceOnAFerryThoughItsStatesComeSeldom) {
 }
 
 // He is told how far a door stands open in the frame in which it is made, before the step that its hinge waits for.
-TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
+TEST_F(State, APlayerWhoJoinsLateFindsDoorsThatStillCloseAndOpen) {
     Remote& server = JoinServer();
     for (const bool isBuilt : {false, true}) {
         NetworkView& original = isBuilt ? AddView({}) : LoadView(2);
@@ -862,7 +862,7 @@ TEST_F(State, WhoeverJoinsLateFindsDoorsThatStillCloseAndOpen) {
         HingeJoint& made = *AddComponent<HingeJoint>(*original.GetGameObject());
         made.SetAxis(Vector3f::kYAxis);
         manager.ProcessNetwork();
-        // What calls set, such as a lock or another frame for it, changes nothing about that.
+        // Settings made by calls, such as a lock or another frame for it, change nothing about that.
         made.SetUseLimits(true);
         made.SetLimits({.min = 0, .max = 90});
         SetX(original, 5);
@@ -954,7 +954,7 @@ TEST_F(State, ACarThatIsPutBehindAHouseHasItsPartsThere) {
     EXPECT_LT(Magnitude(seat.FindComponent<Transform>()->GetLocalPosition() - Vector3f::kYAxis), 0.01f) << "driving";
 }
 
-TEST_F(State, WhatACallReleasesFallsFromWhereItWasHeld) {
+TEST_F(State, AnObjectThatACallReleasesFallsFromWhereItWasHeld) {
     Remote& server = JoinServer();
     const NetworkView& view = AddView(kServers);
     Rigidbody& crate = *AddComponent<Rigidbody>(*view.GetGameObject());
@@ -968,7 +968,7 @@ TEST_F(State, WhatACallReleasesFallsFromWhereItWasHeld) {
 }
 
 // The call that does it comes in the same frame as the last state, just before that.
-TEST_F(State, WhatIsPutAboardOnItsWayEndsWhereItsOwnerHasIt) {
+TEST_F(State, AnObjectThatIsPutAboardOnItsWayEndsWhereItsOwnerHasIt) {
     Remote& server = JoinServer();
     NetworkView& chest = AddView(kServers);
     AddComponent<BoxCollider>(*chest.GetGameObject());
@@ -985,7 +985,7 @@ TEST_F(State, WhatIsPutAboardOnItsWayEndsWhereItsOwnerHasIt) {
     EXPECT_EQ(transform.GetLocalPosition().x, 1);
 }
 
-TEST_F(State, WhatIsThrownFliesOnFromTheHandUntilItsOwnerTellsMore) {
+TEST_F(State, AThrownObjectFliesOnFromTheHandUntilItsOwnerTellsMore) {
     Remote& server = JoinServer();
     GameObject& hand = engine.CreateGameObject("Hand");
     hand.FindComponent<Transform>()->SetPosition({10, 0, 0});
@@ -1033,7 +1033,7 @@ TEST_F(State, ARigidbodyMakesTheRoundTrip) {
 }
 
 // None of that is held up, though it is about where it was told last.
-TEST_F(State, WhatBouncesIsKickedFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTwoStates) {
+TEST_F(State, AnObjectThatBouncesIsKickedFliesInSlowMotionOrTurnsOnAHingeGoesOnBetweenTwoStates) {
     Host();
     Remote& client = AddClient();
     NetworkView& view = AddView(kFirstClients);

@@ -90,7 +90,7 @@ TEST_F(Mechanics, AnElasticBallKeepsItsHeight) {
     EXPECT_THAT(tops, IsNear({2.5f, 2.5f, 0}, 0.05f));
 }
 
-TEST_F(Mechanics, WhatIsLetGoOnAGentleSlopeSetsOff) {
+TEST_F(Mechanics, ABodyThatIsLetGoOnAGentleSlopeSetsOff) {
     const PhMat33 slope(PhQuat::fromAxisAngle(kAxisZ, -0.02f));
     const PhBoxShapeDesc ramp({50, 0.5f, 50});
     scene->createActor({.globalPose = {slope, {0, 100, 0}}, .shapes = {&ramp}});
@@ -104,7 +104,7 @@ TEST_F(Mechanics, WhatIsLetGoOnAGentleSlopeSetsOff) {
         EXPECT_NEAR(body->getLinearVelocity().length(), 0.02f * kGravity * 2, 0.01f);
 }
 
-TEST_F(Mechanics, WhatIsKnockedNearlyOverFallsOrStandsUprightAgain) {
+TEST_F(Mechanics, ABodyThatIsKnockedNearlyOverFallsOrStandsUprightAgain) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     addKinematic({0, -0.5f, 150}, PhBoxShapeDesc({50, 1, 200}));
     const PhBoxShapeDesc pillar({0.5f, 3, 0.5f});
@@ -196,7 +196,7 @@ TEST_F(Mechanics, ABallThatIsHitFromTheSideLeavesAlongTheLineOfTheirFirstTouch) 
         EXPECT_THAT(ball->getAngularVelocity(), IsNear(PhVec3(0, 100 * kFriction, 0), 0.1f));
     }
 
-    // Whose centre gets past the other's in one step is still behind it.
+    // A ball whose centre gets past the other's in one step is still behind it.
     scene->getMaterialFromIndex(0)->setRestitution(0);
     const PhActor& target = addBody({0, height += 5, 0}, kUnitBall);
     const PhActor& cue = addBody({-3.5f, height, 0}, kUnitBall, {.linearVelocity = {60, 0, 0}});
@@ -223,7 +223,7 @@ TEST_F(Mechanics, AFistThatIsSwungStrikesABallAlongTheLineOfTheirFirstTouch) {
     }
 }
 
-TEST_F(Mechanics, WhatLiesOnACatapultFliesOnWhenItsArmStops) {
+TEST_F(Mechanics, ABodyOnACatapultFliesOnWhenItsArmStops) {
     PhBoxShapeDesc beam({2, 0.05f, 0.5f});
     beam.localPose.t.x = 2;
     for (const PhVec3& size : {PhVec3(0.5f, 0.05f, 0.5f), PhVec3(0.1f, 0.05f, 0.6f), PhVec3(0.25f)}) {
@@ -472,7 +472,7 @@ TEST_F(Mechanics, APalletThatIsPushedTakesItsLoadAlong) {
     }
 }
 
-TEST_F(Mechanics, WhatWasPushedGentlyStaysWhereItIsLetGo) {
+TEST_F(Mechanics, AGentlyPushedBodyStaysWhereItIsLetGo) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     PhActor& pallet = addBody({0, 0.2f, 0}, PhBoxShapeDesc({0.5f, 0.25f, 0.5f}));
     addBody({0, 0.55f, 0}, PhBoxShapeDesc({0.3f, 0.2f, 0.3f}), {.mass = 10});
@@ -487,7 +487,7 @@ TEST_F(Mechanics, WhatWasPushedGentlyStaysWhereItIsLetGo) {
     EXPECT_GT(pallet.getGlobalPosition().x, way - 0.04f);
 }
 
-TEST_F(Mechanics, WhatIsPutElsewhereIsNotDrawnBack) {
+TEST_F(Mechanics, ABodyThatIsPutElsewhereIsNotDrawnBack) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
         const auto add = [&](const PhVec3& position) -> PhActor& {
@@ -558,7 +558,7 @@ TEST_F(Mechanics, APlatformMayBeLetGoWithoutAJerk) {
     }
 }
 
-TEST_F(Mechanics, WhatAScriptPutsFartherTogetherWithItsPlatformStaysInPlaceOnIt) {
+TEST_F(Mechanics, ABodyPutFartherTogetherWithItsPlatformStaysInPlaceOnIt) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
         for (const auto& [speed, turning] : {std::pair{0.002f, 0.0f}, {0.05f, 0.0f}, {0.0f, 0.002f}}) {
@@ -594,7 +594,7 @@ TEST_F(Mechanics, AFastMalletHitsThePuckAtTheFirstTouch) {
         for (float way = 0; way < 3; run(1, dt)) mallet.moveGlobalPosition({(way += 6 * dt) - 2, 5, 0});
         EXPECT_NEAR(puck.getLinearVelocity().x, 6, 0.1f);
 
-        // What only appears somewhere else again and again hits nobody.
+        // A mallet that is only put elsewhere again and again hits nothing.
         puck.setLinearVelocity({});
         for (int step = 5; step >= 0; --step) {
             mallet.setGlobalPosition(puck.getGlobalPosition() - kAxisX * (0.3f + 5 * step));
@@ -623,7 +623,7 @@ TEST_F(Mechanics, AFastTrainDoesNotPassThroughWhatIsOnItsTrack) {
     }
 }
 
-TEST_F(Mechanics, WhatIsSentElsewhereTwiceStaysThere) {
+TEST_F(Mechanics, ABodyThatIsSentElsewhereTwiceStaysThere) {
     addStatic({0, 1, 0}, PhBoxShapeDesc({1.5f, 1, 1.5f}));
     PhActor& crate = addBody({-2, kRestHeight, -16}, kUnitBox);
     for (const PhVec3& place : {PhVec3(-1.9f, kRestHeight, 1.2f), {0.95f, kRestHeight, 1.75f}}) {
@@ -723,7 +723,7 @@ TEST_F(Mechanics, ATankStandsWithItsLoadWhileItsTurretTurns) {
     }
 }
 
-TEST_F(Mechanics, WhatHasFrozenAxesStandsOnASlopeAndTurnsAboutTheOthersAsIfBearingsHeldIt) {
+TEST_F(Mechanics, ABodyWithFrozenAxesStandsOnASlopeAndTurnsAboutTheOthersAsIfBearingsHeldIt) {
     using enum PhBodyFlag;
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.2f)), {0, 100, 0}};
@@ -896,7 +896,7 @@ TEST_F(Mechanics, FrictionOpposesTheMotionOfEachPointSquarely) {
             const float arm = std::hypot(size.x, size.z);
             EXPECT_NEAR(brick.getAngularVelocity().y, 6 - 0.1f * 0.5f * kGravity * 3 / arm, 0.1f);
 
-            // What slides fast spends its friction on that, and goes on spinning.
+            // A brick that slides fast spends its friction on that, and goes on spinning.
             brick.setLinearVelocity({10, 0, 0});
             brick.setAngularVelocity({0, 4, 0});
             run(10);
@@ -928,7 +928,7 @@ TEST_F(Mechanics, FrictionActsWhereTheLoadIs) {
     EXPECT_THAT(crate.getGlobalPosition(), IsNear({-0.9f, 0.15f, 5}, 0.3f));
 }
 
-TEST_F(Mechanics, WhatIsShovedSlowlyAtItsEndsTurnsAndStaysSo) {
+TEST_F(Mechanics, ABodyThatIsShovedSlowlyAtItsEndsTurnsAndStaysSo) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     // One hand turns a plank about its other end, and two turn it about its middle.
     for (const auto& [speed, handCount, expectedTurn] :
@@ -963,7 +963,7 @@ TEST_F(Mechanics, WhatIsShovedSlowlyAtItsEndsTurnsAndStaysSo) {
     }
 }
 
-TEST_F(Mechanics, WhatHoldsOnASlopeHoldsHoweverSlipperyASlideWouldBe) {
+TEST_F(Mechanics, ABodyThatHoldsOnASlopeHoldsHoweverSlipperyASlideWouldBe) {
     for (const bool perPoint : {false, true}) {
         for (const PhMaterialFlags flags : {PhMaterialFlags(), PhMaterialFlags(PhMaterialFlag::kAnisotropic)}) {
             scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.1f,
@@ -1078,7 +1078,7 @@ TEST_F(Mechanics, ABallOnTheGroundRollsOnWhenTheFootThatKickedItStops) {
     }
 }
 
-TEST_F(Mechanics, WhatSleepsOnABallFallsWhenThatIsKickedAway) {
+TEST_F(Mechanics, ABodyThatSleepsOnABallFallsWhenThatIsKickedAway) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
     addStatic({-1, 0.5f, 0}, PhBoxShapeDesc({0.3f, 0.5f, 0.5f}));
     for (const float speed : {5.0f, 10.0f, 30.0f}) {

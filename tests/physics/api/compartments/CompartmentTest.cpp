@@ -178,7 +178,7 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
         run(10);
         row.first(ground);
         for (PhActor* guest : guests) guest->wakeUp(2);
-        // Who comes later finds the ground as it is now.
+        // A body that comes later finds the ground as it is now.
         guests.push_back(&addTo(addCompartment(), {0, 0.8f, 0}));
         run(60);
         for (const PhActor* guest : guests)
@@ -186,7 +186,7 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
     }
 }
 
-TEST_F(Compartments, WhatIsPutIntoASleeperMovesItAside) {
+TEST_F(Compartments, ABodyThatIsPutIntoASleeperMovesItAside) {
     addFloor();
     PhActor& door = addKinematic({-3, 0.5f, 0}, PhBoxShapeDesc({0.2f, 1, 1}));
     PhActor& guest = addGuest({0.4f, 0.5f, 0});

@@ -216,7 +216,7 @@ TEST_F(HeightFieldDropTest, NoCliffOfAMeshFlingsUpWhatTouchesItsFoot) {
     }
 }
 
-TEST_F(HeightFieldDropTest, WhatFallsFromHighStaysOnAFlatFieldAndBesideAThickOneThatItRunsInto) {
+TEST_F(HeightFieldDropTest, ABodyThatFallsFromHighStaysOnAFlatFieldAndBesideAThickOneThatItRunsInto) {
     const PhSphereShapeDesc ball(0.1f);
     const PhBoxShapeDesc crate(PhVec3(0.1f));
     const PhCapsuleShapeDesc pill(0.1f, 0.1f);

@@ -28,7 +28,7 @@ TEST_F(JointTest, AHingePendulumSwingsWithItsPeriodAndGainsNoEnergy) {
     EXPECT_LE(highest, start.y + 1e-3f);
 }
 
-TEST_F(JointTest, WhatSwingsIsNeverPutToSleepOutOfPlumb) {
+TEST_F(JointTest, ASwingIsNeverPutToSleepOutOfPlumb) {
     for (const float length : {0.5f, 1.0f, 2.0f, 4.0f}) {
         for (const float angle : {0.02f, 0.04f, 0.06f}) {
             PhActor& bob = addBody(kPivot + PhVec3(std::sin(angle), -std::cos(angle), 0) * length, kUnitBall);
@@ -40,7 +40,7 @@ TEST_F(JointTest, WhatSwingsIsNeverPutToSleepOutOfPlumb) {
     }
 }
 
-TEST_F(JointTest, WhatTurnsAboutItsMiddleIsNotPutToSleepOnItsWay) {
+TEST_F(JointTest, ABodyThatTurnsAboutItsMiddleIsNotPutToSleepOnItsWay) {
     constexpr float kSeconds = 10;
     const auto turnFor10s = [&](PhRevoluteJointDesc desc, const PhVec3& middle = kPivot, float aside = 0) {
         desc.actor[0] = &addBody(middle + kAxisX * aside, kUnitBall);
@@ -1506,7 +1506,7 @@ TEST_F(JointTest, ALoadedChainSwingsOnThroughUnevenStepsAndChangesOfItsJoints) {
     }
 }
 
-TEST_F(JointTest, WhatIsPutFartherWithItsCarrierIsNotTakenAlongTwice) {
+TEST_F(JointTest, ABodyThatIsPutFartherWithItsCarrierIsNotTakenAlongTwice) {
     scene->setGravity({});
     for (const float frameRate : {24.0f, 50.0f, 144.0f}) {
         PhActor& carrier = addKinematic(kPivot - kAxisX, kUnitBox);

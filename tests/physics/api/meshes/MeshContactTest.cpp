@@ -44,7 +44,7 @@ TEST_F(MeshContacts, NothingFallsThroughHillsOrGainsEnergyOnThem) {
     }
 }
 
-TEST_F(MeshContacts, WhatStrikesHillsOrWallsFastComesOutOfThemAgain) {
+TEST_F(MeshContacts, ABodyThatStrikesHillsOrWallsFastComesOutOfThemAgain) {
     const PhSphereShapeDesc marble(0.05f);
     const PhSphereShapeDesc ball(0.25f);
     const PhBoxShapeDesc crate(PhVec3(0.1f));
@@ -202,7 +202,7 @@ TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
     }
 }
 
-TEST_F(MeshContacts, WhatLandsHardSlidesOnOverTheSeamsOfItsFloor) {
+TEST_F(MeshContacts, ABodyThatLandsHardSlidesOnOverTheSeamsOfItsFloor) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhVec3 size(0.5f, 0.1f, 0.5f);
     const PhBoxShapeDesc tile(size);
@@ -884,7 +884,7 @@ TEST_F(MeshContacts, ThingsLieOnTheRugsOfAModelAndNotOnTheFloorBelow) {
     }
 }
 
-TEST_F(MeshContacts, WhatJustFitsBelowAShelfIsNotPushedOut) {
+TEST_F(MeshContacts, ABodyThatJustFitsBelowAShelfIsNotPushedOut) {
     MeshData shelf = boxMesh({3, 0.25f, 3}).transformed({.t = {0, -0.25f, 0}});
     shelf.append(boxMesh({1, 0.05f, 3}).transformed({.t = {1, 0.14f, 0}}));
     startOn(shelf.triangleDesc());
@@ -999,7 +999,7 @@ TEST_F(MeshContacts, SmallAndThinThingsSlideOverAFloorOfPiecesToo) {
     }
 }
 
-TEST_F(MeshContacts, WhatFallsFastLeavesAFloorOnTheSideThatItCameFrom) {
+TEST_F(MeshContacts, ABodyThatFallsFastLeavesAFloorOnTheSideThatItCameFrom) {
     const PhVec3 thin(2, 0.05f, 2);
     const PhVec3 cube(0.5f, 0.5f, 0.5f);
     const PhBoxShapeDesc slab(thin);
@@ -1092,7 +1092,7 @@ TEST_F(MeshContacts, ABoardLiesOnNarrowLedges) {
     }
 }
 
-TEST_F(MeshContacts, WhatLiesMostlyBeyondTheEdgeOfATableFallsOffAlsoWhenBothSidesAreModelled) {
+TEST_F(MeshContacts, ABodyMostlyBeyondTheEdgeOfATableFallsOffAlsoWhenBothSidesAreModelled) {
     for (const float thickness : {0.2f, 0.1f, 0.03f}) {
         startOn(withBothSides(boxMesh({1, thickness / 2, 1})).triangleDesc());
         const PhBoxShapeDesc rod({0.6f, 0.05f, 0.05f});
@@ -1255,7 +1255,7 @@ TEST_F(MeshContacts, AFlatFloorStopsSmallThingsThatFallFromATower) {
     for (const PhActor* body : pebbles) EXPECT_GT(body->getGlobalPosition().y, -0.01f);
 }
 
-TEST_F(MeshContacts, WhatHasComeThroughOnePieceOfAFloorDoesNotFallBelowTheNext) {
+TEST_F(MeshContacts, ABodyThatHasComeThroughOnePieceOfAFloorDoesNotFallBelowTheNext) {
     const PhBoxShapeDesc die(PhVec3(0.05f));
     const PhSphereShapeDesc marble(0.05f);
     const PhShapeDesc* const shapes[] = {&die, &marble};
@@ -1278,7 +1278,7 @@ TEST_F(MeshContacts, ARoomHoldsWhatIsShotIntoItsCornersAlsoIfItsWallsOnlyMeetInT
     const PhVec3 size(1.5f, 1, 2);
     MeshData room = boxMesh(size);
     for (TriangleIndices& triangle : room.triangles) std::swap(triangle[1], triangle[2]);
-    // What is far behind the bounds of a mesh is lost.
+    // A body far behind the bounds of a mesh is lost.
     MeshData wideRoom = room;
     wideRoom.append(boxMesh(PhVec3(9)));
     std::vector<MeshData> walls;
@@ -1329,7 +1329,7 @@ TEST_F(MeshContacts, NoRidgeFlingsOffALongPole) {
     }
 }
 
-TEST_F(MeshContacts, WhatMovesKeepsWhatIsLooseOnIt) {
+TEST_F(MeshContacts, AMovingMeshKeepsTheLooseBodiesOnIt) {
     const PhBoxShapeDesc bed({3, 0.05f, 1.2f});
     PhBoxShapeDesc tailboard({0.04f, 0.4f, 1.2f});
     tailboard.localPose.t = {-3, 0.4f, 0};
@@ -1425,7 +1425,7 @@ TEST_F(MeshContacts, ABoardSlidesDownABentChuteAlsoWhenBothSidesAreModelled) {
     }
 }
 
-TEST_F(MeshContacts, WhatIsLetThroughOnPurposeIsNotHeldOnTo) {
+TEST_F(MeshContacts, ABodyThatIsLetThroughOnPurposeIsNotHeldOnTo) {
     MeshData storeys = floor;
     for (PhVec3& vertex : storeys.vertices) vertex.y = 3;
     storeys.append(floor);
@@ -1498,7 +1498,7 @@ TEST_F(MeshContacts, ASheetDoesNotPullUpWhatLiesBelowIt) {
     }
 }
 
-TEST_F(MeshContacts, WhatBeginsOnASheetStaysOnItWhereverItsOriginIs) {
+TEST_F(MeshContacts, ABodyThatBeginsOnASheetStaysOnItWhereverItsOriginIs) {
     startOn(withBothSides(floor).triangleDesc());
     PhBoxShapeDesc barrel({0.3f, 0.5f, 0.3f});
     const PhConvexShapeDesc shard(makeHull(boxMesh({0.2f, 0.4f, 0.02f}).transformed({{}, {0.2f, 0.4f, 0.3f}})));

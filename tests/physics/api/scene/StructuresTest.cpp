@@ -67,7 +67,7 @@ TEST_F(Structures, EveryPrunerFindsTheSameShapes) {
     EXPECT_EQ(scene->getDynamicTreeRebuildRateHint(), 7u);
 }
 
-TEST_F(Structures, WhatASceneChoosesForItselfChangesNeitherAPoseNorTheOrderOfAnswers) {
+TEST_F(Structures, AStructureThatASceneChoosesItselfChangesNeitherAPoseNorTheOrderOfAnswers) {
     const auto fallAndAsk = [this](const SceneDescriptor& desc) {
         scene = sdk.createScene(desc);
         std::vector<PhActor*> balls;

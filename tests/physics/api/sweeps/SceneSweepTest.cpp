@@ -248,7 +248,7 @@ TEST_F(SceneSweepTest, ABodyAtRestFindsItsGroundAndNoSeamsInIt) {
         scene->releaseActor(body);
     }
 
-    // What its user moves stands on the ground, and so meets a low kerb.
+    // A body that its user moves stands on the ground, and so meets a low kerb.
     const PhShape* kerb = addStatic({5, -0.46f, 0}, kUnitBox).getShapes()[0];
     const PhActor& guard = addKinematic({1, 0.5f, 0}, kUnitBox);
     EXPECT_THAT(shapesOf(sweepActor(guard, {25, 0, 0}, kAllShapes)), ElementsAre(kerb));
@@ -282,7 +282,7 @@ TEST_F(SceneSweepTest, ABodyMeetsEdgesWhereItTouchesThemAndMissesNoneInFlight) {
     EXPECT_NEAR(distanceTo(0.06f, kUnitBox, pebble), 4.42f, 0.01f);
 }
 
-TEST_F(SceneSweepTest, WhoWalksBySweepsStaysOnASlope) {
+TEST_F(SceneSweepTest, ABodyThatWalksBySweepsStaysOnASlope) {
     const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.05f)), {900, 300, 500}};
     addStaticShape(slope, PhBoxShapeDesc({400, 1, 400}));
     PhCapsule ball{{slope.t + kAxisY * 2, slope.t + kAxisY * 2}, 0.4f};
