@@ -12,6 +12,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <string>
 
 namespace {
 
@@ -27,11 +28,11 @@ double gFit = 1;        ///< Makes a wider one smaller.
 /// WebKit aborts where it cannot set up its sandbox, as in many containers. Within it, pages reach the X server only by
 /// the file of its socket, which is missing on some systems and for a server elsewhere.
 bool CanUseSandbox() {
-    const char* display = gdk_display_get_name(gdk_display_get_default());  // Such as ":0".
+    const std::string display = gdk_display_get_name(gdk_display_get_default());  // Such as ":0", or ":0.0".
     char* command = g_strdup_printf(
         "bwrap --ro-bind / / --proc /proc --unshare-pid --unshare-uts --unshare-net "
         "--bind /tmp/.X11-unix/X%1$s /tmp/.X11-unix/X%1$s true",
-        &display[1]);
+        display.substr(1, display.find('.') - 1).c_str());
     int status = 0;
     const bool hasRun = g_spawn_command_line_sync(command, nullptr, nullptr, &status, nullptr);
     g_free(command);

@@ -53,11 +53,16 @@ protected:
 
     /// The program that shows the page; 0 if there is none.
     static pid_t FindProgram() {
-        std::ifstream children("/proc/thread-self/children");
+        const pid_t child = FindChild("/proc/thread-self", "webpage");
+        return getpgid(child) == child ? child : 0;
+    }
+
+    static pid_t FindChild(const std::string& thread, std::string_view program) {
+        std::ifstream children(thread + "/children");
         for (pid_t child; children >> child;) {
             std::string name;
             std::getline(std::ifstream("/proc/" + std::to_string(child) + "/comm"), name);
-            if (name == "webpage" && getpgid(child) == child) return child;
+            if (name == program) return child;
         }
         return 0;
     }
@@ -184,6 +189,24 @@ TEST_F(WebViewTest, APageShowsWhereItsSandboxCannotReachTheDesktop) {
     unlink((std::string("/tmp/.X11-unix/X") + (std::getenv("DISPLAY") + 1)).c_str());
     m_Controller.Load(server.GetURL());
     Await("the page", [&] { return Shows(240, 160, kGreen); });
+}
+
+TEST_F(WebViewTest, APageHasItsSandboxAlsoWhereTheDisplayIsNamedWithItsScreen) {
+    const TestServer server([](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Respond("<body style='background: #0f0'>");
+    });
+    const std::string display = std::getenv("DISPLAY");
+    std::vector<bool> hasSandbox;  // On some systems it never has.
+    for (const char* screen : {"", ".0"}) {
+        setenv("DISPLAY", (display + screen).c_str(), true);
+        m_Controller.Load(server.GetURL());
+        Await("the page", [&] { return Shows(240, 160, kGreen); });
+        hasSandbox.push_back(FindChild(Format("/proc/%1$d/task/%1$d", FindProgram()), "bwrap") != 0);
+        PressKey("Escape");
+        Await("its end", [&] { return GetPlayerState() == PlayerState::kRunning; });
+    }
+    EXPECT_EQ(hasSandbox[0], hasSandbox[1]);
 }
 
 TEST_F(WebViewTest, APageStaysWhenItsLinkIsRefused) {
